@@ -1,0 +1,62 @@
+# The few kinds of target that the project has. Names without "::" are targets of our own.
+
+# Heavy headers that nearly every source needs, compiled once for all components.
+add_library(lumentide_precompiled STATIC ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
+target_precompile_headers(lumentide_precompiled PRIVATE ${CMAKE_CURRENT_LIST_DIR}/precompiled.h)
+target_link_libraries(lumentide_precompiled PRIVATE fmt::fmt spdlog::spdlog nlohmann_json::nlohmann_json)
+
+function(_lumentide_library name precompiled)
+  cmake_parse_arguments(arg "" "" "DEPENDS;PRIVATE" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/*.cpp src/*.c)
+  if(sources)
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC include PRIVATE src)
+    target_link_libraries(${name} PUBLIC ${arg_DEPENDS} PRIVATE ${arg_PRIVATE})
+    if(precompiled)
+      _lumentide_precompile(${name})
+    endif()
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE include)
+    target_link_libraries(${name} INTERFACE ${arg_DEPENDS})
+  endif()
+endfunction()
+
+function(_lumentide_precompile name)
+  target_link_libraries(${name} PRIVATE fmt::fmt spdlog::spdlog nlohmann_json::nlohmann_json)
+  target_precompile_headers(${name} REUSE_FROM lumentide_precompiled)
+endfunction()
+
+# A library of our own under the interface of another one: platform/<name>.
+function(lumentide_layer name)
+  _lumentide_library(${name} OFF ${ARGN})
+endfunction()
+
+# A part of the product: src/<name>.
+function(lumentide_component name)
+  _lumentide_library(${name} ON ${ARGN})
+endfunction()
+
+# All sources of tests/<name> as one program.
+function(lumentide_tests name)
+  cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  add_executable(${name}_tests ${sources})
+  target_link_libraries(${name}_tests PRIVATE ${arg_DEPENDS} GTest::gmock GTest::gtest_main)
+  target_compile_definitions(${name}_tests PRIVATE TEST_DATA_DIR="${CMAKE_CURRENT_SOURCE_DIR}")
+  _lumentide_precompile(${name}_tests)
+  gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+    PROPERTIES TIMEOUT 300)
+endfunction()
+
+# One program for each source of benchmarks/<name>.
+function(lumentide_benchmarks name)
+  cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  foreach(source ${sources})
+    get_filename_component(program ${source} NAME_WE)
+    add_executable(${program}_benchmark ${source})
+    target_link_libraries(${program}_benchmark PRIVATE ${arg_DEPENDS} benchmark::benchmark)
+    _lumentide_precompile(${program}_benchmark)
+  endforeach()
+endfunction()
