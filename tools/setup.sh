@@ -1,0 +1,43 @@
+# Sourced by ./lumentide and ./test: installs what is missing and builds.
+
+say() { printf '%s\n' "$*" >&2; }
+
+# Runs a command as root, through sudo where that is needed.
+as_root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
+
+# Installs the packages of packages.txt that are not there yet.
+install_packages() {
+  local wanted missing
+  wanted=$(sed 's/#.*//' packages.txt | awk 'NF { print $1 }')
+  # Debian's npm conflicts with other installations of Node.js, so it is taken only where there is none.
+  command -v npm >/dev/null || wanted="$wanted npm"
+  missing=$(for package in $wanted; do
+    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || echo "$package"
+  done)
+  [ -n "$missing" ] || return 0
+  say "Installing" $missing
+  as_root apt-get update -qq >&2
+  as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing >&2
+}
+
+# The icon font comes from npm; the build compiles it into the program.
+install_icons() {
+  local folder=.packages version=0.395.0
+  [ -f "$folder/node_modules/lucide-static/font/lucide.ttf" ] && return 0
+  say "Fetching the icon font"
+  npm install --silent --no-audit --no-fund --no-save --no-package-lock --prefix "$folder" "lucide-static@$version" >&2
+}
+
+# Configures once and builds the given targets; ninja answers in a moment when nothing changed.
+build() {
+  local log=build/configure.log
+  if [ ! -f build/build.ninja ]; then
+    say "Configuring"
+    mkdir -p build
+    cmake --preset default >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+  fi
+  say "Building"
+  local quiet=--quiet
+  if [ -t 2 ]; then quiet=; fi
+  ninja -C build $quiet "$@" >&2
+}
