@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "cgmath/Size.h"
+
+namespace imaging {
+template <class T>
+class Image;
+}
+
+namespace world {
+
+// Belongs to one path-traced frame and travels with it through denoising and post-processing.
+struct PathTraceOutputStats {
+  std::uint32_t scene_update_level = 0;
+  std::uint64_t samples = 0;  // per pixel, so far
+  std::uint64_t target_samples = 0;
+  bool gpu = false;
+  float render_time_ms = 0.0f;
+  bool denoising_pending = false;  // a denoised version of this frame is still to come
+
+  friend bool operator==(const PathTraceOutputStats&, const PathTraceOutputStats&) = default;
+};
+
+// Context value: the newest frame of the current scene. Empty between a change of the scene and its first frame.
+struct PathTraceOutput {
+  std::shared_ptr<const imaging::Image<unsigned short>> image;  // RGBA, half float, bottom row first
+  PathTraceOutputStats stats;
+  cgmath::Size<int> size;  // what was rendered; differs from the image's own size while a resize is in progress
+};
+
+}  // namespace world
