@@ -1,0 +1,97 @@
+#include "logging/Log.h"
+
+#include <spdlog/async.h>
+#include <spdlog/sinks/base_sink.h>
+#include <spdlog/sinks/basic_file_sink.h>
+#include <spdlog/sinks/stdout_color_sinks.h>
+#include <spdlog/spdlog.h>
+
+#include <future>
+#include <memory>
+#include <system_error>
+#include <vector>
+
+namespace Log {
+
+namespace {
+
+constexpr int kOlderFiles = 3;
+constexpr std::size_t kQueueSize = 8192;
+constexpr std::chrono::seconds kFlushInterval(2);
+// A log that can't be written (a terminal that hangs, say) must not keep a failing process alive.
+constexpr std::chrono::seconds kDrainTimeout(5);
+
+std::filesystem::path NumberedFile(const std::filesystem::path& file, int number) {
+  return number == 0 ? file : std::filesystem::path(file.native() + "." + std::to_string(number));
+}
+
+void RotateFiles(const std::filesystem::path& file) {
+  for (int i = kOlderFiles - 1; i >= 0; --i) {
+    const auto source = NumberedFile(file, i);
+    if (!std::filesystem::exists(source)) continue;
+
+    const auto target = NumberedFile(file, i + 1);
+    std::error_code ignored;
+    std::filesystem::remove(target, ignored);
+    std::filesystem::rename(source, target, ignored);
+  }
+}
+
+// Tells when the logging thread has come to a flush.
+class FlushSignal : public spdlog::sinks::base_sink<std::mutex> {
+ public:
+  std::future<void> GetFuture() { return flushed_.get_future(); }
+
+ private:
+  void sink_it_(const spdlog::details::log_msg&) override {}
+  void flush_() override { flushed_.set_value(); }
+
+  std::promise<void> flushed_;
+};
+
+}  // namespace
+
+void Init(const std::filesystem::path& file, bool debug, bool console) {
+  RotateFiles(file);
+
+  std::vector<spdlog::sink_ptr> sinks;
+  if (console) sinks.push_back(std::make_shared<spdlog::sinks::stdout_color_sink_mt>());
+  sinks.push_back(std::make_shared<spdlog::sinks::basic_file_sink_mt>(file.native(), true));
+
+  spdlog::init_thread_pool(kQueueSize, 1);
+  spdlog::set_default_logger(std::make_shared<spdlog::async_logger>(
+      "async_logger", sinks.begin(), sinks.end(), spdlog::thread_pool(), spdlog::async_overflow_policy::block));
+
+  spdlog::set_level(debug ? spdlog::level::debug : spdlog::level::info);
+  spdlog::flush_on(spdlog::level::critical);
+  spdlog::flush_every(kFlushInterval);
+  spdlog::set_pattern("[%Y-%m-%d %H:%M:%S.%e] [%^%l%$] [%t] %v");
+}
+
+void Shutdown() {
+  spdlog::info("Shutting down the application logger.");
+  spdlog::flush_every(std::chrono::seconds::zero());
+  spdlog::default_logger()->flush();
+
+  // The logger stays in place, silent: threads that end later may still log, and spdlog needs a logger for that.
+  spdlog::set_level(spdlog::level::off);
+  spdlog::details::registry::instance().set_tp(nullptr);
+}
+
+void Drain() {
+  const auto pool = spdlog::thread_pool();
+  if (!pool) {
+    spdlog::default_logger()->flush();
+    return;
+  }
+
+  // The queue has one reader, so all that was logged before this flush is written when its signal comes.
+  spdlog::default_logger()->flush();
+  const auto signal = std::make_shared<FlushSignal>();
+  const auto flushed = signal->GetFuture();
+  const auto marker = std::make_shared<spdlog::async_logger>("drain", signal, pool);
+  marker->flush();
+  flushed.wait_for(kDrainTimeout);
+}
+
+}  // namespace Log
