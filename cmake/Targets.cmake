@@ -25,6 +25,7 @@ endfunction()
 function(_lumentide_precompile name)
   target_link_libraries(${name} PRIVATE fmt::fmt spdlog::spdlog nlohmann_json::nlohmann_json)
   target_precompile_headers(${name} REUSE_FROM lumentide_precompiled)
+  target_compile_options(${name} PRIVATE -fPIC)  # programs too: the header fits only sources compiled like it
 endfunction()
 
 # A library of our own under the interface of another one: platform/<name>.
