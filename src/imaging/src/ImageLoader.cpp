@@ -1,0 +1,221 @@
+#include "imaging/ImageLoader.h"
+
+#include <OpenImageIO/filesystem.h>
+#include <OpenImageIO/imageio.h>
+#include <OpenImageIO/strutil.h>
+#include <OpenImageIO/sysutil.h>
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+#include <array>
+#include <new>
+#include <utility>
+
+#include "logging/Check.h"
+
+namespace imaging {
+namespace {
+
+using LoadedImage = ImageLoader::LoadedImage;
+
+struct ReadOptions {
+  bool force_float = false;
+  bool expand_to_rgba = false;
+};
+
+LoadedImage Failure(std::string error) {
+  LoadedImage result;
+  result.error = std::move(error);
+  return result;
+}
+
+std::string LowerCaseExtension(const util::Path& path) { return OIIO::Strutil::lower(path.GetExtension().ToString()); }
+
+// The channel with the name, also when it stands behind a layer's ("diffuse.R" for "r"); -1 if there is none.
+int FindChannel(const std::vector<std::string>& names, const std::string& wanted) {
+  const auto matches = [&](const std::string& name) {
+    const std::string lower = OIIO::Strutil::lower(name);
+    return lower == wanted || lower.ends_with("." + wanted);
+  };
+  const auto found = std::ranges::find_if(names, matches);
+  return found != names.end() ? static_cast<int>(found - names.begin()) : -1;
+}
+
+// Which channels of the file become red, green, blue and alpha; -1 stands for an alpha of 1.
+std::array<int, 4> ChooseRgbaChannels(const OIIO::ImageSpec& spec) {
+  if (spec.nchannels == 4) return {0, 1, 2, 3};
+
+  const auto find = [&](const char* name, int otherwise) {
+    const int channel = FindChannel(spec.channelnames, name);
+    return channel >= 0 && channel < spec.nchannels ? channel : otherwise;
+  };
+  const int red = find("r", 0);
+  return {red, find("g", spec.nchannels < 2 ? red : 1), find("b", spec.nchannels < 3 ? red : 2), find("a", -1)};
+}
+
+// Reads the chosen channels of the file into four interleaved ones. Neighbours in the file are read in one go.
+bool ReadAsRgba(OIIO::ImageInput& input, const std::array<int, 4>& channels, std::span<float> rgba) {
+  constexpr OIIO::stride_t kPixelStride = 4 * sizeof(float);
+  for (int first = 0; first < 4;) {
+    int last = first + 1;
+    if (channels[first] < 0) {
+      for (std::size_t i = first; i < rgba.size(); i += 4) rgba[i] = 1;
+    } else {
+      while (last < 4 && channels[last] == channels[last - 1] + 1) ++last;
+      if (!input.read_image(0, 0, channels[first], channels[first] + last - first, OIIO::TypeFloat,
+                            rgba.data() + first, kPixelStride)) {
+        return false;
+      }
+    }
+    first = last;
+  }
+  return true;
+}
+
+PixelFormat::Channels LayoutOf(int num_channels) {
+  switch (num_channels) {
+    case 1: return PixelFormat::Channels::kY;
+    case 2: return PixelFormat::Channels::kYA;
+    case 3: return PixelFormat::Channels::kRGB;
+    case 4: return PixelFormat::Channels::kRGBA;
+  }
+  CheckFailed("num_channels", __FILE__, __LINE__, "Unexpected number of channels: {}", num_channels);
+}
+
+std::string LibraryErrorOr(std::string otherwise) {
+  std::string error = OIIO::geterror();
+  return error.empty() ? std::move(otherwise) : std::move(error);
+}
+
+LoadedImage Read(OIIO::ImageInput* input, const std::string& name, ReadOptions options) {
+  if (!input) return Failure(LibraryErrorOr(fmt::format("OpenImageIO failed to open '{}'", name)));
+
+  const OIIO::ImageSpec spec = input->spec();
+  if (spec.width < 1 || spec.height < 1) {
+    return Failure(fmt::format("Image '{}' reported invalid dimensions ({}x{})", name, spec.width, spec.height));
+  }
+  if (spec.nchannels < 1) return Failure(fmt::format("Image '{}' does not contain any channels", name));
+
+  const bool is_float = options.force_float || spec.format.is_floating_point();
+  const bool expand = is_float && options.expand_to_rgba;
+  if (spec.nchannels > 4 && !expand) {
+    return Failure(fmt::format("Image '{}' has unsupported channel count ({})", name, spec.nchannels));
+  }
+
+  // A few bytes of header can promise any size: what wouldn't fit beside the rest of the program is refused.
+  const int num_channels = expand ? 4 : spec.nchannels;
+  LoadedImage result;
+  result.format = PixelFormat(LayoutOf(num_channels),
+                              is_float ? PixelFormat::ChannelDepth::kFloat : PixelFormat::ChannelDepth::kByte);
+  result.size = {spec.width, spec.height};
+  result.stride = result.format.GetPixelSizeInBytes() * static_cast<std::uint64_t>(spec.width);
+  result.size_in_bytes = result.stride * static_cast<std::uint64_t>(spec.height);
+  const auto too_large = [&] {
+    return Failure(fmt::format("Image '{}' is too large to load ({}x{})", name, spec.width, spec.height));
+  };
+  if (result.size_in_bytes > OIIO::Sysutil::physical_memory() / 2) return too_large();
+  try {
+    result.pixels = std::make_shared<std::vector<std::uint8_t>>(result.size_in_bytes);
+  } catch (const std::bad_alloc&) {
+    return too_large();
+  }
+
+  const bool was_read =
+      expand ? ReadAsRgba(*input, ChooseRgbaChannels(spec),
+                          {reinterpret_cast<float*>(result.pixels->data()), result.size_in_bytes / sizeof(float)})
+             : input->read_image(0, 0, 0, spec.nchannels, is_float ? OIIO::TypeFloat : OIIO::TypeUInt8,
+                                 result.pixels->data());
+  if (!was_read) {
+    const std::string error = input->geterror();
+    return Failure(!error.empty() ? error : LibraryErrorOr(fmt::format("Failed to read '{}'", name)));
+  }
+
+  if (const std::string color_space = spec.get_string_attribute("oiio:ColorSpace"); !color_space.empty()) {
+    result.color_space = color_space;
+  }
+  return result;
+}
+
+LoadedImage ReadFile(const util::Path& path, ReadOptions options) {
+  if (!path.ExistsAsFile()) return Failure(fmt::format("Image '{}' does not exist", path));
+  return Read(OIIO::ImageInput::open(path.ToString()).get(), path.ToString(), options);
+}
+
+template <typename T>
+std::shared_ptr<const Image<T>> MakeImage(const LoadedImage& loaded) {
+  return std::make_shared<const Image<T>>(loaded.pixels, loaded.size, loaded.stride, loaded.format.GetChannels(),
+                                          loaded.color_space);
+}
+
+}  // namespace
+
+ImageLoader::ImageLoader(std::shared_ptr<AggregateImageCache> image_cache) : image_cache_(std::move(image_cache)) {
+  CHECK(image_cache_ != nullptr, "An image loader needs a cache.");
+}
+
+bool ImageLoader::IsExr(const util::Path& path) { return LowerCaseExtension(path) == ".exr"; }
+
+bool ImageLoader::IsHdr(const util::Path& path) {
+  const std::string extension = LowerCaseExtension(path);
+  return extension == ".hdr" || extension == ".pic" || extension == ".pfm" || extension == ".rgbe";
+}
+
+LoadedImage ImageLoader::LoadLdrFromDisk(const util::Path& path) const { return ReadFile(path, {}); }
+
+LoadedImage ImageLoader::LoadHdrFromDisk(const util::Path& path) const {
+  spdlog::info("Loading HDR image from disk: {}", path);
+  return ReadFile(path, {.force_float = true});
+}
+
+LoadedImage ImageLoader::LoadExrFromDisk(const util::Path& path) const {
+  return ReadFile(path, {.force_float = true, .expand_to_rgba = true});
+}
+
+LoadedImage ImageLoader::LoadLdrFromMemory(std::span<const std::uint8_t> bytes, std::string_view name) const {
+  if (bytes.empty()) return Failure("Image memory buffer is empty");
+
+  const std::string file_name(name.empty() ? "memory_buffer" : name);
+  OIIO::Filesystem::IOMemReader reader(const_cast<std::uint8_t*>(bytes.data()), bytes.size());
+  return Read(OIIO::ImageInput::open(file_name, nullptr, &reader).get(), file_name, {});
+}
+
+ImageVariant ImageLoader::LoadFromCacheOrDisk(const util::Path& path) const {
+  AggregateImageCache& cache = *image_cache_;
+  if (!cache.HasFileChanged(path)) {
+    if (auto image = cache.float_cache->Get(path)) return image;
+    if (auto image = cache.byte_cache->Get(path)) return image;
+  }
+
+  // Taken before reading: a file that is written meanwhile counts as changed the next time.
+  const std::optional<FileStamp> stamp = FileStamp::Of(path);
+  if (!stamp) return std::monostate();
+
+  // Extensions lie now and then, so each way of reading has another one to fall back to.
+  LoadedImage loaded = IsExr(path) ? LoadExrFromDisk(path) : IsHdr(path) ? LoadHdrFromDisk(path) : LoadLdrFromDisk(path);
+  if (!loaded.error.empty()) {
+    loaded = IsExr(path) || IsHdr(path) ? LoadLdrFromDisk(path) : LoadExrFromDisk(path);
+  }
+
+  // The file may have had the other depth before, and the caches of both depths are asked.
+  ImageVariant image = ToImage(loaded);
+  if (const auto* floats = std::get_if<std::shared_ptr<const Image<float>>>(&image)) {
+    cache.float_cache->Put(path, *floats);
+    cache.byte_cache->Remove(path);
+  } else if (const auto* bytes = std::get_if<std::shared_ptr<const Image<unsigned char>>>(&image)) {
+    cache.byte_cache->Put(path, *bytes);
+    cache.float_cache->Remove(path);
+  } else {
+    return image;
+  }
+  cache.RememberFile(path, *stamp);
+  return image;
+}
+
+ImageVariant ToImage(const ImageLoader::LoadedImage& loaded) {
+  if (!loaded.error.empty() || !loaded.pixels) return std::monostate();
+  if (loaded.format.GetChannelDepth() == PixelFormat::ChannelDepth::kFloat) return MakeImage<float>(loaded);
+  return MakeImage<unsigned char>(loaded);
+}
+
+}  // namespace imaging
