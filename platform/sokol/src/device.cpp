@@ -1,0 +1,64 @@
+#include "device.h"
+
+#include <epoxy/egl.h>
+#include <epoxy/glx.h>
+
+namespace sokol {
+
+Device& TheDevice() {
+  // Never destroyed: textures owned by other process-wide objects may go after it, when no context is left.
+  static auto* device = new Device;
+  return *device;
+}
+
+void Log(LogLevel level, const std::string& message) {
+  const sg_logger& logger = TheDevice().logger;
+  if (logger.func) logger.func("sg", level, 0, message.c_str(), 0, nullptr, logger.user_data);
+}
+
+namespace {
+
+// Asked first, since OpenGL calls without a context end the process.
+bool HasCurrentContext() { return eglGetCurrentContext() != EGL_NO_CONTEXT || glXGetCurrentContext() != nullptr; }
+
+}  // namespace
+}  // namespace sokol
+
+using namespace sokol;
+
+void sg_setup(const sg_desc& desc) {
+  Device& device = TheDevice();
+  device.logger = desc.logger;
+  if (!HasCurrentContext()) return Log(kError, "No OpenGL context is current.");
+  if (!epoxy_is_desktop_gl() || epoxy_gl_version() < 45) {
+    return Log(kError, std::string("OpenGL 4.5 is needed, but the driver offers ") +
+                           reinterpret_cast<const char*>(glGetString(GL_VERSION)) + ".");
+  }
+
+  device.defaults = desc.environment.defaults;
+  device.buffers.SetCapacity(desc.buffer_pool_size);
+  device.images.SetCapacity(desc.image_pool_size);
+  device.samplers.SetCapacity(desc.sampler_pool_size);
+  device.shaders.SetCapacity(desc.shader_pool_size);
+  device.pipelines.SetCapacity(desc.pipeline_pool_size);
+  device.views.SetCapacity(desc.view_pool_size);
+  device.valid = true;
+}
+
+void sg_shutdown() {
+  Device& device = TheDevice();
+  device.views.Clear();
+  device.pipelines.Clear();
+  device.shaders.Clear();
+  device.samplers.Clear();
+  device.images.Clear();
+  device.buffers.Clear();
+  device.pass = {};
+  device.valid = false;
+}
+
+bool sg_isvalid() { return TheDevice().valid; }
+
+void sg_commit() {
+  if (sg_isvalid()) glFlush();
+}
