@@ -1,0 +1,27 @@
+#pragma once
+
+#include "graph/node.h"
+
+namespace ccl {
+
+class Scene;
+
+// Places a geometry in the scene. There can be a million of these, so they hold nothing but their values.
+class Object : public Node {
+ public:
+  static const NodeType& node_type();
+  Object() : Node(node_type()) {}
+
+  Transform tfm;
+  Geometry* geometry = nullptr;
+  // Covers the triangles that have no shader of their own. Null: the scene's default surface.
+  Shader* shader = nullptr;
+  int visibility = kVisibleToAll;
+
+  void tag_update(Scene* scene);
+
+  static constexpr int kVisibleToAll = 0x7ff;
+  static constexpr int kVisibleToCamera = 0x001;
+};
+
+}  // namespace ccl
