@@ -11,9 +11,9 @@ Device& TheDevice() {
   return *device;
 }
 
-void Log(LogLevel level, const std::string& message) {
+void Log(LogLevel level, const std::string& message, std::source_location where) {
   const sg_logger& logger = TheDevice().logger;
-  if (logger.func) logger.func("sg", level, 0, message.c_str(), 0, nullptr, logger.user_data);
+  if (logger.func) logger.func("sg", level, 0, message.c_str(), where.line(), where.file_name(), logger.user_data);
 }
 
 namespace {

@@ -1,6 +1,7 @@
 // What the OpenGL back end knows: its objects and the pass being recorded.
 #pragma once
 
+#include <source_location>
 #include <string>
 #include <vector>
 
@@ -87,7 +88,7 @@ struct Device {
 Device& TheDevice();
 
 enum LogLevel { kPanic, kError, kWarning, kInfo };
-void Log(LogLevel level, const std::string& message);
+void Log(LogLevel level, const std::string& message, std::source_location where = std::source_location::current());
 
 // Text for messages about an object.
 inline std::string Quoted(const char* label) { return std::string("'") + (label ? label : "unnamed") + "'"; }
