@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+namespace world {
+
+// Every entity that the world creates has one, which may be empty.
+struct EntityName {
+  std::string name;
+};
+
+}  // namespace world
