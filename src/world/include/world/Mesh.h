@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cstddef>
 #include <memory>
 #include <vector>
 
@@ -21,6 +23,13 @@ struct TriangleMesh {
 
   friend bool operator==(const TriangleMesh&, const TriangleMesh&) = default;
 };
+
+// Whether every triangle's vertices exist. A mesh of which that isn't true is left out of everything that goes through
+// its triangles.
+inline bool HasValidIndices(const TriangleMesh& mesh) {
+  const auto exists = [&](int vertex) { return vertex >= 0 && static_cast<std::size_t>(vertex) < mesh.vertex.size(); };
+  return std::ranges::all_of(mesh.index, [&](const auto& t) { return exists(t.x) && exists(t.y) && exists(t.z); });
+}
 
 // Geometry that objects place in the scene. It is never null and never changed in place, so that copies and render
 // snapshots share it: a changed mesh gets a new TriangleMesh.
