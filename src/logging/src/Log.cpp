@@ -69,19 +69,21 @@ void Init(const std::filesystem::path& file, bool debug, bool console) {
 }
 
 void Shutdown() {
-  spdlog::info("Shutting down the application logger.");
-  spdlog::flush_every(std::chrono::seconds::zero());
-  spdlog::default_logger()->flush();
+  if (!spdlog::thread_pool()) return;
 
+  spdlog::info("Shutting down the application logger.");
   // The logger stays in place, silent: threads that end later may still log, and spdlog needs a logger for that.
   spdlog::set_level(spdlog::level::off);
+  spdlog::flush_every(std::chrono::seconds::zero());
+  Drain();
   spdlog::details::registry::instance().set_tp(nullptr);
 }
 
 void Drain() {
   const auto pool = spdlog::thread_pool();
   if (!pool) {
-    spdlog::default_logger()->flush();
+    // Before the start of the log lines are written at once; after its end there are none.
+    for (const auto& sink : spdlog::default_logger()->sinks()) sink->flush();
     return;
   }
 

@@ -1,0 +1,98 @@
+#include "logging/Log.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <spdlog/spdlog.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+#include "logging/Check.h"
+
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+std::string Read(const std::filesystem::path& path) {
+  std::ostringstream text;
+  text << std::ifstream(path).rdbuf();
+  return text.str();
+}
+
+class LogTest : public testing::Test {
+ protected:
+  void SetUp() override { std::filesystem::create_directories(folder_); }
+  void TearDown() override {
+    Log::Shutdown();
+    std::filesystem::remove_all(folder_);
+  }
+
+  std::filesystem::path folder_ = std::filesystem::temp_directory_path() / ("log_test_" + std::to_string(getpid()));
+  std::filesystem::path file_ = folder_ / "program.log";
+};
+
+}  // namespace
+
+TEST_F(LogTest, KeepsThreeOlderFiles) {
+  const auto older = [&](int number) { return file_.native() + "." + std::to_string(number); };
+  for (const char* run : {"first", "second", "third", "fourth", "fifth"}) {
+    Log::Init(file_, false, false);
+    spdlog::info("the {} run", run);
+    Log::Shutdown();
+  }
+
+  EXPECT_THAT(Read(file_), HasSubstr("the fifth run"));
+  EXPECT_THAT(Read(older(1)), HasSubstr("the fourth run"));
+  EXPECT_THAT(Read(older(2)), HasSubstr("the third run"));
+  EXPECT_THAT(Read(older(3)), HasSubstr("the second run"));
+  EXPECT_FALSE(std::filesystem::exists(older(4)));
+}
+
+TEST_F(LogTest, WritesDebugLinesOnlyWhenAsked) {
+  Log::Init(file_, false, false);
+  spdlog::debug("hidden");
+  spdlog::warn("shown");
+  Log::Drain();
+  EXPECT_THAT(Read(file_), Not(HasSubstr("hidden")));
+  EXPECT_THAT(Read(file_), ContainsRegex(R"(^\[[-0-9]+ [:0-9]+\.[0-9]+\] \[warning\] \[[0-9]+\] shown)"));
+  Log::Shutdown();
+
+  Log::Init(file_, true, false);
+  spdlog::debug("visible");
+  Log::Drain();
+  EXPECT_THAT(Read(file_), HasSubstr("visible"));
+}
+
+TEST_F(LogTest, TakesLinesFromThreadsThatOutliveIt) {
+  Log::Init(file_, false, false);
+  std::atomic<bool> stop = false;
+  std::jthread thread([&] {
+    while (!stop) spdlog::info("still here");
+  });
+  Log::Shutdown();
+  spdlog::error("too late");
+  stop = true;
+  thread.join();
+
+  EXPECT_THAT(Read(file_), HasSubstr("Shutting down the application logger."));
+  EXPECT_THAT(Read(file_), Not(HasSubstr("too late")));
+}
+
+TEST_F(LogTest, HoldsTheReasonOfAFailedCheck) {
+  const int x = 0;
+
+  EXPECT_EXIT(
+      {
+        Log::Init(file_, false, false);
+        for (int i = 0; i < 1000; ++i) spdlog::info("line {}", i);
+        CHECK(x > 0, "bad {}", 3);
+      },
+      testing::KilledBySignal(SIGABRT), "");
+
+  EXPECT_THAT(Read(file_), HasSubstr("line 999"));
+  EXPECT_THAT(Read(file_), ContainsRegex(R"(CHECK FAILED: x > 0  \[.*/LogTest.cpp:[0-9]+\] bad 3)"));
+}
