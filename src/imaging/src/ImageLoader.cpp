@@ -63,8 +63,8 @@ bool ReadAsRgba(OIIO::ImageInput& input, const std::array<int, 4>& channels, std
       for (std::size_t i = first; i < rgba.size(); i += 4) rgba[i] = 1;
     } else {
       while (last < 4 && channels[last] == channels[last - 1] + 1) ++last;
-      if (!input.read_image(0, 0, channels[first], channels[first] + last - first, OIIO::TypeFloat,
-                            rgba.data() + first, kPixelStride)) {
+      if (!input.read_image(0, 0, channels[first], channels[first] + last - first, OIIO::TypeFloat, rgba.data() + first,
+                            kPixelStride)) {
         return false;
       }
     }
@@ -75,10 +75,14 @@ bool ReadAsRgba(OIIO::ImageInput& input, const std::array<int, 4>& channels, std
 
 PixelFormat::Channels LayoutOf(int num_channels) {
   switch (num_channels) {
-    case 1: return PixelFormat::Channels::kY;
-    case 2: return PixelFormat::Channels::kYA;
-    case 3: return PixelFormat::Channels::kRGB;
-    case 4: return PixelFormat::Channels::kRGBA;
+    case 1:
+      return PixelFormat::Channels::kY;
+    case 2:
+      return PixelFormat::Channels::kYA;
+    case 3:
+      return PixelFormat::Channels::kRGB;
+    case 4:
+      return PixelFormat::Channels::kRGBA;
   }
   CheckFailed("num_channels", __FILE__, __LINE__, "Unexpected number of channels: {}", num_channels);
 }
@@ -192,7 +196,9 @@ ImageVariant ImageLoader::LoadFromCacheOrDisk(const util::Path& path) const {
   if (!stamp) return std::monostate();
 
   // Extensions lie now and then, so each way of reading has another one to fall back to.
-  LoadedImage loaded = IsExr(path) ? LoadExrFromDisk(path) : IsHdr(path) ? LoadHdrFromDisk(path) : LoadLdrFromDisk(path);
+  LoadedImage loaded = IsExr(path)   ? LoadExrFromDisk(path)
+                       : IsHdr(path) ? LoadHdrFromDisk(path)
+                                     : LoadLdrFromDisk(path);
   if (!loaded.error.empty()) {
     loaded = IsExr(path) || IsHdr(path) ? LoadLdrFromDisk(path) : LoadExrFromDisk(path);
   }

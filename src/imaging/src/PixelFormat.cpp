@@ -40,9 +40,12 @@ std::size_t PixelFormat::GetNumChannels() const {
 
 std::size_t PixelFormat::GetChannelSizeInBytes() const {
   switch (depth_) {
-    case ChannelDepth::kByte: return 1;
-    case ChannelDepth::kHalf: return 2;
-    case ChannelDepth::kFloat: return 4;
+    case ChannelDepth::kByte:
+      return 1;
+    case ChannelDepth::kHalf:
+      return 2;
+    case ChannelDepth::kFloat:
+      return 4;
   }
   return 0;
 }
@@ -66,9 +69,12 @@ const char* PixelFormat::ChannelsToString(Channels channels) {
 std::string PixelFormat::ToString() const {
   const std::string name = ChannelsToString();
   switch (depth_) {
-    case ChannelDepth::kByte: return name + "-Byte";
-    case ChannelDepth::kHalf: return name + "-Half";
-    case ChannelDepth::kFloat: return name + "-Float";
+    case ChannelDepth::kByte:
+      return name + "-Byte";
+    case ChannelDepth::kHalf:
+      return name + "-Half";
+    case ChannelDepth::kFloat:
+      return name + "-Float";
   }
   return name;
 }

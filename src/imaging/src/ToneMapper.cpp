@@ -23,11 +23,14 @@ constexpr float kSmallestAlpha = 1 / 510.0f;  // rounds to no alpha at all
 
 std::unique_ptr<const ToneMapOperator> MakeOperator(const ToneMappingData& settings) {
   switch (settings.tonemap_operator_type) {
-    case ToneMappingOperator::kLinear: break;
+    case ToneMappingOperator::kLinear:
+      break;
     case ToneMappingOperator::kReinhard:
     case ToneMappingOperator::kACES:
-    case ToneMappingOperator::kFilmic: return std::make_unique<Reinhard>(settings.reinhard_white_point);
-    case ToneMappingOperator::kPbrNeutral: return std::make_unique<PbrNeutral>();
+    case ToneMappingOperator::kFilmic:
+      return std::make_unique<Reinhard>(settings.reinhard_white_point);
+    case ToneMappingOperator::kPbrNeutral:
+      return std::make_unique<PbrNeutral>();
   }
   return std::make_unique<Linear>();
 }
@@ -41,9 +44,7 @@ float FromHalf(unsigned short bits, float in_place_of_nan) {
 unsigned char ToByte(float value) { return value > 0 ? static_cast<unsigned char>(std::min(value, 255.0f)) : 0; }
 
 const Color& CheckerColor(const ToneMappingData& settings, int x, int y) {
-  const auto square = [&](int position) {
-    return settings.checkers_size != 0 ? position / settings.checkers_size : 0;
-  };
+  const auto square = [&](int position) { return settings.checkers_size != 0 ? position / settings.checkers_size : 0; };
   return ((square(x) ^ square(y)) & 1) == 0 ? settings.checkers_color_even : settings.checkers_color_odd;
 }
 

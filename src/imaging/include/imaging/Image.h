@@ -57,8 +57,8 @@ class Image {
 };
 
 // An image of any depth, or none.
-using ImageVariant = std::variant<std::monostate, std::shared_ptr<const Image<float>>,
-                                  std::shared_ptr<const Image<unsigned char>>,
-                                  std::shared_ptr<const Image<unsigned short>>>;
+using ImageVariant =
+    std::variant<std::monostate, std::shared_ptr<const Image<float>>, std::shared_ptr<const Image<unsigned char>>,
+                 std::shared_ptr<const Image<unsigned short>>>;
 
 }  // namespace imaging

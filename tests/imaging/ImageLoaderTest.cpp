@@ -1,0 +1,179 @@
+#include "imaging/ImageLoader.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include "TestFiles.h"
+
+namespace imaging {
+namespace {
+
+using testing::ElementsAre;
+using testing::FloatNear;
+using testing::HasSubstr;
+using Loaded = ImageLoader::LoadedImage;
+
+class ImageLoaderTest : public testing::Test {
+ protected:
+  template <typename T>
+  static std::vector<T> FirstPixel(const Loaded& image) {
+    const T* data = reinterpret_cast<const T*>(image.pixels->data());
+    return {data, data + image.format.GetNumChannels()};
+  }
+
+  TestFolder folder_;
+  std::shared_ptr<AggregateImageCache> cache_ = AggregateImageCache::MakeCache();
+  ImageLoader loader_{cache_};
+};
+
+TEST_F(ImageLoaderTest, ReadsEveryUsualFormat) {
+  struct Case {
+    const char* name;
+    OIIO::TypeDesc stored_as;
+    int num_channels;
+    const char* format;
+  };
+  for (const Case& file : {
+           Case{"a.png", OIIO::TypeUInt8, 4, "RGBA-Byte"},
+           Case{"b.png", OIIO::TypeUInt16, 3, "RGB-Byte"},
+           Case{"c.png", OIIO::TypeUInt8, 1, "Y-Byte"},
+           Case{"d.jpg", OIIO::TypeUInt8, 3, "RGB-Byte"},
+           Case{"e.tif", OIIO::TypeHalf, 3, "RGB-Float"},
+           Case{"f.tga", OIIO::TypeUInt8, 4, "RGBA-Byte"},
+           Case{"g.bmp", OIIO::TypeUInt8, 3, "RGB-Byte"},
+           Case{"h.hdr", OIIO::TypeFloat, 3, "RGB-Float"},
+           Case{"i.exr", OIIO::TypeHalf, 2, "YA-Float"},
+       }) {
+    const std::string path = folder_ / file.name;
+    WritePicture(path, 3, 2, std::vector<float>(file.num_channels, 1), file.stored_as);
+
+    const Loaded image = loader_.LoadLdrFromDisk(path);
+
+    ASSERT_EQ(image.error, "") << file.name;
+    EXPECT_EQ(image.format.ToString(), file.format) << file.name;
+    EXPECT_EQ(image.size, (cgmath::Size<int>{3, 2})) << file.name;
+    EXPECT_EQ(image.stride, 3 * image.format.GetPixelSizeInBytes()) << file.name;
+    EXPECT_EQ(image.pixels->size(), image.size_in_bytes) << file.name;
+    if (image.format.GetChannelDepth() == PixelFormat::ChannelDepth::kFloat) {
+      EXPECT_THAT(FirstPixel<float>(image), testing::Each(FloatNear(1, 0.01f))) << file.name;
+    } else {
+      EXPECT_THAT(FirstPixel<std::uint8_t>(image), testing::Each(testing::Ge(254))) << file.name;
+    }
+  }
+}
+
+TEST_F(ImageLoaderTest, FindsTheColourChannelsOfExrFilesByName) {
+  struct Case {
+    std::vector<std::string> names;
+    std::vector<float> pixel;
+    std::vector<float> rgba;
+  };
+  for (const Case& file : {
+           Case{{"Y"}, {.25f}, {.25f, .25f, .25f, 1}},
+           Case{{"Y", "A"}, {.25f, .5f}, {.25f, .5f, .25f, .5f}},
+           Case{{"R", "G", "B"}, {1, 2, 3}, {1, 2, 3, 1}},
+           Case{{"Z", "depth", "diffuse.R", "diffuse.G", "diffuse.B"}, {9, 8, 1, 2, 3}, {1, 2, 3, 1}},
+           Case{{"x.A", "x.B", "x.G", "x.R", "z"}, {.5f, 3, 2, 1, 9}, {1, 2, 3, .5f}},
+       }) {
+    const std::string path = folder_ / "layers.exr";
+    WritePicture(path, 2, 2, file.pixel, OIIO::TypeFloat, file.names);
+
+    const Loaded image = loader_.LoadExrFromDisk(path);
+
+    ASSERT_EQ(image.error, "") << testing::PrintToString(file.names);
+    EXPECT_EQ(image.format.ToString(), "RGBA-Float");
+    EXPECT_EQ(FirstPixel<float>(image), file.rgba) << testing::PrintToString(file.names);
+  }
+}
+
+TEST_F(ImageLoaderTest, SaysWhyAFileIsNoImage) {
+  const std::string five_channels = folder_ / "five.tif";
+  WritePicture(five_channels, 2, 2, {0, 0, 0, 0, 0}, OIIO::TypeUInt8);
+  const std::string text = folder_ / "text.png";
+  WriteBytes(text, {'h', 'e', 'l', 'l', 'o'});
+
+  EXPECT_EQ(loader_.LoadLdrFromDisk(folder_ / "none.png").error,
+            "Image '" + (folder_ / "none.png") + "' does not exist");
+  EXPECT_EQ(loader_.LoadLdrFromDisk(folder_ / "").error, "Image '" + (folder_ / "") + "' does not exist");
+  EXPECT_EQ(loader_.LoadLdrFromDisk(five_channels).error,
+            "Image '" + five_channels + "' has unsupported channel count (5)");
+  EXPECT_NE(loader_.LoadLdrFromDisk(text).error, "");
+  EXPECT_EQ(loader_.LoadFromCacheOrDisk(text).index(), 0u);
+  EXPECT_EQ(cache_->byte_cache->Size(), 0u);
+}
+
+TEST_F(ImageLoaderTest, SurvivesFilesThatEndEarly) {
+  for (const char* name : {"a.png", "a.jpg", "a.tif", "a.tga", "a.bmp", "a.hdr", "a.exr"}) {
+    const std::string path = folder_ / name;
+    WritePicture(path, 64, 64, {.1f, .2f, .3f}, OIIO::TypeUInt8);
+    const std::vector<std::uint8_t> whole = ReadBytes(path);
+    for (const std::size_t length : {whole.size() / 20, whole.size() / 2, whole.size() - 1}) {
+      WriteBytes(path, {whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(length)});
+      const Loaded image = loader_.LoadLdrFromDisk(path);
+      EXPECT_TRUE(!image.error.empty() || image.pixels->size() == image.size_in_bytes) << name << " " << length;
+    }
+  }
+}
+
+// A picture of this size would need 800 GB.
+TEST_F(ImageLoaderTest, RefusesASizeThatTheMachineCannotHold) {
+  const std::string path = folder_ / "huge.png";
+  WritePicture(path, 2, 2, {0, 0, 0}, OIIO::TypeUInt8);
+  std::vector<std::uint8_t> bytes = ReadBytes(path);
+  constexpr std::size_t kHeader = 12, kWidth = 16, kCheckSum = 29;
+  for (const std::size_t side : {kWidth, kWidth + 4}) {
+    bytes[side + 1] = 8;  // 524,290 pixels
+  }
+  const auto check = static_cast<std::uint32_t>(crc32(0, &bytes[kHeader], kCheckSum - kHeader));
+  for (int i = 0; i < 4; ++i) bytes[kCheckSum + i] = static_cast<std::uint8_t>(check >> (24 - 8 * i));
+  WriteBytes(path, bytes);
+
+  EXPECT_THAT(loader_.LoadLdrFromDisk(path).error, HasSubstr("is too large to load (524290x524290)"));
+  EXPECT_EQ(loader_.LoadFromCacheOrDisk(path).index(), 0u);
+}
+
+TEST_F(ImageLoaderTest, ReadsEncodedImagesInMemory) {
+  const std::string path = folder_ / "a.png";
+  WritePicture(path, 3, 2, {1, 0, 0}, OIIO::TypeUInt8);
+
+  const Loaded image = loader_.LoadLdrFromMemory(ReadBytes(path), "a.png");
+  EXPECT_EQ(image.error, "");
+  EXPECT_THAT(FirstPixel<std::uint8_t>(image), ElementsAre(255, 0, 0));
+  EXPECT_EQ(loader_.LoadLdrFromMemory({}, "").error, "Image memory buffer is empty");
+  EXPECT_NE(loader_.LoadLdrFromMemory(std::vector<std::uint8_t>{1, 2, 3}, "").error, "");
+}
+
+TEST_F(ImageLoaderTest, ReadsAFileAgainOnlyWhenItHasChanged) {
+  const std::string path = folder_ / "a.tif";
+  WritePicture(path, 2, 2, {1, 0, 0}, OIIO::TypeUInt8);
+  const ImageVariant first = loader_.LoadFromCacheOrDisk(path);
+  ASSERT_EQ(first.index(), 2u);
+  EXPECT_EQ(loader_.LoadFromCacheOrDisk(path), first);
+
+  WritePicture(path, 4, 4, {1, 0, 0}, OIIO::TypeFloat);
+  const ImageVariant second = loader_.LoadFromCacheOrDisk(path);
+  ASSERT_EQ(second.index(), 1u);
+  EXPECT_EQ(cache_->Get(path), second);
+
+  std::filesystem::remove(path);
+  EXPECT_EQ(loader_.LoadFromCacheOrDisk(path), second);
+}
+
+TEST_F(ImageLoaderTest, FallsBackWhenTheExtensionLies) {
+  const std::string path = folder_ / "really_exr.png";
+  WritePicture(folder_ / "a.exr", 2, 2, {1, 2, 3}, OIIO::TypeHalf);
+  std::filesystem::rename(folder_ / "a.exr", path);
+  EXPECT_EQ(loader_.LoadFromCacheOrDisk(path).index(), 1u);
+}
+
+TEST(ImageLoader, KnowsExtensionsInAnyCase) {
+  EXPECT_TRUE(ImageLoader::IsExr("TEX.EXR"));
+  EXPECT_TRUE(ImageLoader::IsHdr("sky.HDR"));
+  EXPECT_TRUE(ImageLoader::IsHdr("sky.Pfm"));
+  EXPECT_FALSE(ImageLoader::IsHdr("sky.exr"));
+  EXPECT_FALSE(ImageLoader::IsExr("exr"));
+}
+
+}  // namespace
+}  // namespace imaging
