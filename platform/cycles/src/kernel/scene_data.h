@@ -4,17 +4,15 @@
 #include <memory>
 #include <vector>
 
+#include "util/array.h"
 #include "util/types.h"
 
 namespace ccl {
 
 struct ShaderProgram;
 
-// Arrays are shared and never written after they were handed over: a new snapshot that holds the same pointer as the
-// last one says that nothing changed, and nothing is built again. Null stands for "absent".
-template <typename T>
-using SharedArray = std::shared_ptr<const std::vector<T>>;
-
+// A new snapshot that holds the same arrays as the last one says that nothing changed, and nothing is built again. Null
+// stands for "absent".
 struct MeshData {
   SharedArray<float3> positions;
   SharedArray<int> triangles;       // three vertices each; triangles with an index out of range are left out
