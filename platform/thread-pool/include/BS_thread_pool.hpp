@@ -1,0 +1,85 @@
+#pragma once
+
+#include <algorithm>
+#include <condition_variable>
+#include <cstddef>
+#include <deque>
+#include <future>
+#include <mutex>
+#include <thread>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+namespace BS {
+
+class thread_pool {
+ public:
+  explicit thread_pool(std::size_t thread_count = std::thread::hardware_concurrency()) {
+    threads_.reserve(std::max<std::size_t>(thread_count, 1));
+    while (threads_.size() < threads_.capacity()) threads_.emplace_back([this] { work(); });
+  }
+  thread_pool(const thread_pool&) = delete;
+  thread_pool& operator=(const thread_pool&) = delete;
+
+  ~thread_pool() {
+    {
+      const std::lock_guard lock(mutex_);
+      closing_ = true;
+    }
+    task_waiting_.notify_all();
+    for (std::thread& thread : threads_) thread.join();
+  }
+
+  // The future gives what the function returns or throws.
+  template <class Function>
+  auto submit_task(Function&& function) {
+    std::packaged_task<std::invoke_result_t<std::decay_t<Function>>()> task(std::forward<Function>(function));
+    auto future = task.get_future();
+    {
+      const std::lock_guard lock(mutex_);
+      queue_.emplace_back([task = std::move(task)]() mutable { task(); });
+    }
+    task_waiting_.notify_one();
+    return future;
+  }
+
+  // Blocks until no task is queued or running.
+  void wait() {
+    std::unique_lock lock(mutex_);
+    idle_.wait(lock, [this] { return queue_.empty() && running_ == 0; });
+  }
+
+  std::size_t get_thread_count() const noexcept { return threads_.size(); }
+
+ private:
+  void work() {
+    std::unique_lock lock(mutex_);
+    while (true) {
+      task_waiting_.wait(lock, [this] { return closing_ || !queue_.empty(); });
+      if (queue_.empty()) return;
+
+      std::packaged_task<void()> task = std::move(queue_.front());
+      queue_.pop_front();
+      ++running_;
+      lock.unlock();
+
+      task();
+      task = {};  // what the task holds is released before it counts as done
+
+      lock.lock();
+      --running_;
+      if (queue_.empty() && running_ == 0) idle_.notify_all();
+    }
+  }
+
+  std::mutex mutex_;
+  std::condition_variable task_waiting_;
+  std::condition_variable idle_;
+  std::deque<std::packaged_task<void()>> queue_;
+  std::size_t running_ = 0;
+  bool closing_ = false;
+  std::vector<std::thread> threads_;
+};
+
+}  // namespace BS

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "util/Path.h"
+
+// Context values that ask the application for something. Each is erased when it was handled.
+namespace world {
+
+// Ends the run after the current frame.
+struct ExitAppRequest {
+  int exit_code = 0;
+};
+
+// Ends the run once a render result has been saved.
+struct ExitAfterRenderRequest {};
+
+// The settings changed and should be on disk.
+struct SaveAppSettingsRequest {};
+
+struct SceneImportRequest {
+  util::Path path;
+};
+
+// Shows the splash screen for at least this time, and until HideSplashScreen is there.
+struct ShowSplashScreen {
+  int min_seconds = 2;
+};
+struct HideSplashScreen {};
+
+}  // namespace world

@@ -1,0 +1,38 @@
+#include "world/AgentActivity.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace world {
+
+namespace {
+
+struct KnownAgent {
+  std::string_view needle;  // in lower case
+  std::string_view display_name;
+};
+
+// The first match counts.
+constexpr KnownAgent kKnownAgents[] = {
+    {"claude", "Claude"},   {"codex", "Codex"},
+    {"chatgpt", "ChatGPT"}, {"openai", "ChatGPT"},
+    {"cursor", "Cursor"},   {"gemini", "Gemini"},
+    {"copilot", "Copilot"}, {"windsurf", "Windsurf"},
+    {"vscode", "VS Code"},  {"visual studio code", "VS Code"},
+};
+
+}  // namespace
+
+std::string GetAgentDisplayName(const std::string& name) {
+  std::string lower = name;
+  for (char& c : lower) {
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  }
+
+  for (const auto& [needle, display_name] : kKnownAgents) {
+    if (lower.find(needle) != std::string::npos) return std::string(display_name);
+  }
+  return name.empty() ? "Agent" : name;
+}
+
+}  // namespace world
