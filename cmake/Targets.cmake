@@ -61,3 +61,10 @@ function(lumentide_benchmarks name)
     _lumentide_precompile(${program}_benchmark)
   endforeach()
 endfunction()
+
+# A fuzz target as the program NAME_fuzzer; its source ends in .cc, so that the tests beside it leave it out.
+function(lumentide_fuzzer name source)
+  cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
+  add_executable(${name}_fuzzer ${source} ${CMAKE_SOURCE_DIR}/tests/fuzzing/FuzzDriver.cc)
+  target_link_libraries(${name}_fuzzer PRIVATE ${arg_DEPENDS})
+endfunction()
