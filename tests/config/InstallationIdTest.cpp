@@ -1,0 +1,97 @@
+#include "config/InstallationId.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <set>
+
+#include "TemporaryFolder.h"
+
+using config::InstallationIdFile;
+
+namespace {
+
+constexpr const char* kId = "0a1b2c3d-4e5f-4a6b-8c7d-0123456789ab";
+
+std::string Read(const util::Path& path) {
+  std::ifstream stream(path.ToString());
+  return std::string(std::istreambuf_iterator<char>(stream), {});
+}
+
+}  // namespace
+
+TEST(InstallationId, IsARandomUuidInLowerCase) {
+  EXPECT_TRUE(config::IsValidInstallationId(config::GenerateSessionId()));
+  EXPECT_TRUE(config::IsValidInstallationId(kId));
+  for (const char* text : {"", "0A1b2c3d-4e5f-4a6b-8c7d-0123456789ab", "0a1b2c3d-4e5f-1a6b-8c7d-0123456789ab",
+                           "0a1b2c3d-4e5f-4a6b-cc7d-0123456789ab", "0a1b2c3d-4e5f-4a6b-8c7d-0123456789a",
+                           "0a1b2c3d04e5f-4a6b-8c7d-0123456789ab"}) {
+    EXPECT_FALSE(config::IsValidInstallationId(text)) << text;
+  }
+}
+
+TEST(InstallationId, IsKeptInAPrivateFile) {
+  const TemporaryFolder folder;
+  const util::Path path = folder / "data" / "installation_id";
+
+  const std::string id = InstallationIdFile(path).GetInstallationId();
+
+  EXPECT_EQ(Read(path), id);
+  EXPECT_EQ(InstallationIdFile(path).GetInstallationId(), id);
+  struct stat status;
+  stat(path.ToString().c_str(), &status);
+  EXPECT_EQ(status.st_mode & 0777, 0600u);
+}
+
+TEST(InstallationId, IsReadWithSpaceAroundIt) {
+  const TemporaryFolder folder;
+  const std::string text = fmt::format(" {}\r\n", kId);
+  util::WriteTextToFile(folder / "id", text);
+
+  EXPECT_EQ(InstallationIdFile(folder / "id").GetInstallationId(), kId);
+  EXPECT_EQ(Read(folder / "id"), text);
+}
+
+TEST(InstallationId, ReplacesAFileThatHoldsNone) {
+  const TemporaryFolder folder;
+  for (const std::string& text : {std::string(), std::string("nonsense"), fmt::format("{:129}", kId)}) {
+    util::WriteTextToFile(folder / "id", text);
+
+    const std::string id = InstallationIdFile(folder / "id").GetInstallationId();
+
+    EXPECT_TRUE(config::IsValidInstallationId(id));
+    EXPECT_EQ(Read(folder / "id"), id);
+  }
+}
+
+TEST(InstallationId, LastsForTheProcessWhenItCannotBeKept) {
+  const TemporaryFolder folder;
+  util::CreateFile(folder / "file");
+  InstallationIdFile file(folder / "file" / "id");
+
+  const std::string id = file.GetInstallationId();
+
+  EXPECT_TRUE(config::IsValidInstallationId(id));
+  EXPECT_EQ(file.GetInstallationId(), id);
+}
+
+TEST(InstallationId, IsAgreedBetweenProcessesThatStartAtOnce) {
+  const TemporaryFolder folder;
+  constexpr int kProcesses = 16;
+  for (int i = 0; i < kProcesses; ++i) {
+    if (fork() == 0) {
+      const std::string id = InstallationIdFile(folder / "id").GetInstallationId();
+      util::WriteTextToFile(folder / ("seen" + std::to_string(i)), id);
+      _exit(0);
+    }
+  }
+  for (int i = 0; i < kProcesses; ++i) wait(nullptr);
+
+  std::multiset<std::string> seen;
+  for (const auto& path : util::FindFiles(folder, "seen", false)) seen.insert(Read(path));
+  EXPECT_EQ(seen.count(Read(folder / "id")), kProcesses);
+}
