@@ -2,7 +2,7 @@
 //
 // Objects are made from descriptions and named by ids. An id of 0 names nothing: it is what a failed creation
 // returns, after the logger has heard why. A draw or dispatch that uses a missing object is skipped.
-// All calls come from the thread that the OpenGL context is current on.
+// Zero means the default in every field. All calls come from the thread that the OpenGL context is current on.
 #pragma once
 
 #include <cstddef>
@@ -23,22 +23,22 @@ enum {
 };
 
 struct sg_buffer {
-  uint32_t id = SG_INVALID_ID;
+  uint32_t id = 0;
 };
 struct sg_image {
-  uint32_t id = SG_INVALID_ID;
+  uint32_t id = 0;
 };
 struct sg_sampler {
-  uint32_t id = SG_INVALID_ID;
+  uint32_t id = 0;
 };
 struct sg_shader {
-  uint32_t id = SG_INVALID_ID;
+  uint32_t id = 0;
 };
 struct sg_pipeline {
-  uint32_t id = SG_INVALID_ID;
+  uint32_t id = 0;
 };
 struct sg_view {
-  uint32_t id = SG_INVALID_ID;
+  uint32_t id = 0;
 };
 
 struct sg_range {
@@ -142,7 +142,7 @@ struct sg_image_desc {
   sg_image_usage usage{};
   int width = 0;
   int height = 0;
-  sg_pixel_format pixel_format = _SG_PIXELFORMAT_DEFAULT;
+  sg_pixel_format pixel_format{};
   sg_image_data data{};
   const char* label = nullptr;
 };
@@ -165,11 +165,11 @@ enum sg_filter { _SG_FILTER_DEFAULT, SG_FILTER_NEAREST, SG_FILTER_LINEAR };
 enum sg_wrap { _SG_WRAP_DEFAULT, SG_WRAP_REPEAT, SG_WRAP_CLAMP_TO_EDGE };
 
 struct sg_sampler_desc {
-  sg_filter min_filter = _SG_FILTER_DEFAULT;
-  sg_filter mag_filter = _SG_FILTER_DEFAULT;
-  sg_filter mipmap_filter = _SG_FILTER_DEFAULT;
-  sg_wrap wrap_u = _SG_WRAP_DEFAULT;
-  sg_wrap wrap_v = _SG_WRAP_DEFAULT;
+  sg_filter min_filter{};
+  sg_filter mag_filter{};
+  sg_filter mipmap_filter{};
+  sg_wrap wrap_u{};
+  sg_wrap wrap_v{};
   const char* label = nullptr;
 };
 
@@ -222,25 +222,25 @@ struct sg_shader_function {
 };
 
 struct sg_glsl_shader_uniform {
-  sg_uniform_type type = SG_UNIFORMTYPE_INVALID;
+  sg_uniform_type type{};
   const char* glsl_name = nullptr;
 };
 
 // The bytes given to `sg_apply_uniforms` are spread over plain uniforms of the shader, in this order. Members follow
 // one another closely, or with the gaps of std140.
 struct sg_shader_uniform_block {
-  sg_shader_stage stage = SG_SHADERSTAGE_NONE;
+  sg_shader_stage stage{};
   uint32_t size = 0;
-  sg_uniform_layout layout = _SG_UNIFORMLAYOUT_DEFAULT;
+  sg_uniform_layout layout{};
   sg_glsl_shader_uniform glsl_uniforms[SG_MAX_UNIFORMBLOCK_MEMBERS]{};
 };
 
 struct sg_shader_texture_view {
-  sg_shader_stage stage = SG_SHADERSTAGE_NONE;
+  sg_shader_stage stage{};
 };
 
 struct sg_shader_storage_buffer_view {
-  sg_shader_stage stage = SG_SHADERSTAGE_NONE;
+  sg_shader_stage stage{};
   bool readonly = false;
   uint8_t glsl_binding_n = 0;
 };
@@ -251,11 +251,11 @@ struct sg_shader_view {
 };
 
 struct sg_shader_sampler {
-  sg_shader_stage stage = SG_SHADERSTAGE_NONE;
+  sg_shader_stage stage{};
 };
 
 struct sg_shader_texture_sampler_pair {
-  sg_shader_stage stage = SG_SHADERSTAGE_NONE;
+  sg_shader_stage stage{};
   uint8_t view_slot = 0;
   uint8_t sampler_slot = 0;
   const char* glsl_name = nullptr;
@@ -300,7 +300,7 @@ struct sg_vertex_buffer_layout_state {
 
 struct sg_vertex_attr_state {
   int offset = 0;
-  sg_vertex_format format = SG_VERTEXFORMAT_INVALID;
+  sg_vertex_format format{};
 };
 
 struct sg_vertex_layout_state {
@@ -309,19 +309,19 @@ struct sg_vertex_layout_state {
 };
 
 struct sg_depth_state {
-  sg_pixel_format pixel_format = _SG_PIXELFORMAT_DEFAULT;
+  sg_pixel_format pixel_format{};
 };
 
 struct sg_blend_state {
   bool enabled = false;
-  sg_blend_factor src_factor_rgb = _SG_BLENDFACTOR_DEFAULT;
-  sg_blend_factor dst_factor_rgb = _SG_BLENDFACTOR_DEFAULT;
-  sg_blend_factor src_factor_alpha = _SG_BLENDFACTOR_DEFAULT;
-  sg_blend_factor dst_factor_alpha = _SG_BLENDFACTOR_DEFAULT;
+  sg_blend_factor src_factor_rgb{};
+  sg_blend_factor dst_factor_rgb{};
+  sg_blend_factor src_factor_alpha{};
+  sg_blend_factor dst_factor_alpha{};
 };
 
 struct sg_color_target_state {
-  sg_pixel_format pixel_format = _SG_PIXELFORMAT_DEFAULT;
+  sg_pixel_format pixel_format{};
   sg_blend_state blend{};
 };
 
@@ -331,7 +331,7 @@ struct sg_pipeline_desc {
   sg_vertex_layout_state layout{};
   sg_depth_state depth{};
   sg_color_target_state colors[SG_MAX_COLOR_ATTACHMENTS]{};
-  sg_index_type index_type = _SG_INDEXTYPE_DEFAULT;
+  sg_index_type index_type{};
   const char* label = nullptr;
 };
 
@@ -343,7 +343,7 @@ void sg_destroy_pipeline(sg_pipeline pipeline);
 enum sg_load_action { _SG_LOADACTION_DEFAULT, SG_LOADACTION_CLEAR, SG_LOADACTION_LOAD };
 
 struct sg_color_attachment_action {
-  sg_load_action load_action = _SG_LOADACTION_DEFAULT;  // clears
+  sg_load_action load_action{};  // clears
   sg_color clear_value{};
 };
 

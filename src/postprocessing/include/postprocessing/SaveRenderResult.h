@@ -1,0 +1,19 @@
+#pragma once
+
+#include <memory>
+
+#include "graphics/sokol/Readback.h"
+#include "imaging/Image.h"
+#include "util/Path.h"
+#include "world/PostProcessingResults.h"
+
+// The steps of saving a render, for those who need the outcome at once. Failures are logged and return false.
+namespace postprocessing {
+
+bool SaveRenderResultAsExr(const util::Path& path, const std::shared_ptr<const imaging::Image<unsigned short>>& image);
+
+// A PNG needs the tone-mapped pixels, which arrive from the GPU in a later frame.
+std::shared_ptr<const graphics::sokol::ImageReadback> RequestRenderResultDownload(const world::ResultTexture& result);
+bool SaveRenderResultAsPng(const util::Path& path, const graphics::sokol::ImageReadback& download);
+
+}  // namespace postprocessing

@@ -1,0 +1,58 @@
+#include "postprocessing/RenderResultSaveSystem.h"
+
+#include <spdlog/spdlog.h>
+
+#include "postprocessing/SaveRenderResult.h"
+#include "world/SaveRequests.h"
+#include "world/World.h"
+
+namespace postprocessing {
+namespace {
+
+void Report(world::World& world, bool saved, std::string_view format, const util::Path& path) {
+  if (!saved) return spdlog::error("Failed to save render result as {}: {}", format, path);
+
+  spdlog::info("Successfully saved render result as {}: {}", format, path);
+  if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>();
+}
+
+}  // namespace
+
+void RenderResultSaveSystem::OnUpdate(world::World& world) {
+  TakeRequests(world);
+  SavePngs(world);
+}
+
+void RenderResultSaveSystem::OnDestroy(world::World& world) {
+  // The window may close right after somebody pressed "save".
+  TakeRequests(world);
+  if (!pending_.empty()) graphics::sokol::FinishReadbacks();
+  SavePngs(world);
+}
+
+void RenderResultSaveSystem::TakeRequests(world::World& world) {
+  if (const auto* request = world.ctx().find<world::SaveExrResultRequest>()) {
+    Report(world, SaveRenderResultAsExr(request->path, request->image), "EXR", request->path);
+    world.ctx().erase<world::SaveExrResultRequest>();
+  }
+
+  if (const auto* request = world.ctx().find<world::SavePngResultRequest>()) {
+    const world::ResultTexture& picture = request->result.output;
+    if (picture.texture && picture.size.width >= 1 && picture.size.height >= 1) {
+      pending_.push_back({request->path, RequestRenderResultDownload(picture)});
+    } else {
+      spdlog::error("No LDR render result available to save as PNG: {}", request->path);
+    }
+    world.ctx().erase<world::SavePngResultRequest>();
+  }
+}
+
+void RenderResultSaveSystem::SavePngs(world::World& world) {
+  std::erase_if(pending_, [&](const PendingPng& png) {
+    if (!png.readback->done) return false;
+    Report(world, SaveRenderResultAsPng(png.path, *png.readback), "PNG", png.path);
+    return true;
+  });
+}
+
+}  // namespace postprocessing

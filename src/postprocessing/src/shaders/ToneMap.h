@@ -1,0 +1,117 @@
+#pragma once
+
+namespace postprocessing {
+
+// From linear light to sRGB: exposure, white balance, vignette, operator, contrast, transfer curve, backplate.
+inline constexpr char kToneMapFragment[] = R"glsl(#version 450
+uniform int tonemap_operator;
+uniform vec2 resolution;
+uniform float exposure;
+uniform float vignette;
+uniform float reinhard_white_point;
+uniform float wb_temperature;
+uniform float wb_tint;
+uniform float contrast;
+uniform int show_checkerboard;
+uniform float check_size;
+uniform vec3 check_odd_color;
+uniform vec3 check_even_color;
+uniform sampler2D render_result_texture;
+
+in vec2 uv;
+out vec4 FragColor;
+
+const int kReinhard = 1;
+const int kAces = 2;
+const int kFilmic = 3;
+const int kPbrNeutral = 4;
+
+// Light of a black body, relative to white. Fit for 1000 to 40000 kelvin.
+vec3 TemperatureColor(float kelvin) {
+  float t = kelvin * 0.01;
+  vec3 color;
+  if (t <= 66) {
+    color.r = 1;
+    color.g = 0.39008158 * log(t) - 0.6318414;
+  } else {
+    color.r = 1.2929362 * pow(t - 60, -0.13320476);
+    color.g = 1.1298909 * pow(t - 60, -0.075514846);
+  }
+  if (t >= 66) {
+    color.b = 1;
+  } else {
+    color.b = t <= 19 ? 0 : 0.5432068 * log(t - 10) - 1.1962541;
+  }
+  return clamp(color, 0, 1);
+}
+
+vec3 WhiteBalance(vec3 rgb) {
+  rgb *= TemperatureColor(wb_temperature) / max(TemperatureColor(6500), 0.001);
+  rgb *= vec3(1 + wb_tint * 0.0015, 1 - wb_tint * 0.003, 1 + wb_tint * 0.0015);
+  return max(rgb, 0);
+}
+
+// Reinhard's extended operator on luminance.
+vec3 Reinhard(vec3 rgb) {
+  float luminance = dot(rgb, vec3(0.2126, 0.7152, 0.0722));
+  if (luminance == 0) return rgb;
+  float white = reinhard_white_point;
+  return rgb * (1 + luminance / (white * white)) / (1 + luminance);
+}
+
+// Narkowicz's fit of the ACES curve.
+vec3 Aces(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
+
+vec3 Hable(vec3 x) {
+  return (x * (0.15 * x + 0.05) + 0.004) / (x * (0.15 * x + 0.5) + 0.060000002) - 0.06666666;
+}
+vec3 Filmic(vec3 rgb) { return Hable(2 * rgb) / Hable(vec3(11.2)); }
+
+// The Khronos PBR Neutral curve.
+vec3 PbrNeutral(vec3 rgb) {
+  float lowest = min(rgb.r, min(rgb.g, rgb.b));
+  rgb -= lowest < 0.08 ? lowest - 6.25 * lowest * lowest : 0.04;
+  float peak = max(rgb.r, max(rgb.g, rgb.b));
+  if (peak < 0.76) return rgb;
+  float new_peak = 1 - 0.0576 / (peak - 0.52);
+  float desaturation = 1 - 1 / (0.15 * (peak - new_peak) + 1);
+  return mix(rgb * new_peak / peak, vec3(new_peak), desaturation);
+}
+
+vec3 Contrast(vec3 rgb) {
+  vec3 from_middle = clamp(rgb, 0, 1) - 0.5;
+  return sign(from_middle) * pow(abs(from_middle) * 2, vec3(exp2(-0.01 * contrast))) * 0.5 + 0.5;
+}
+
+vec3 EncodeSrgb(vec3 rgb) {
+  return mix(1.055 * pow(rgb, vec3(0.41666666)) - 0.055, 12.92 * rgb, lessThanEqual(rgb, vec3(0.0031308)));
+}
+
+vec3 Backplate() {
+  if (check_size <= 0) return check_even_color;
+  ivec2 cell = ivec2(mod(uv * resolution / check_size, 2));
+  return cell.x != cell.y ? check_odd_color : check_even_color;
+}
+
+void main() {
+  vec4 pixel = texture(render_result_texture, uv);
+
+  // Infinite light would turn into black: it counts as the brightest half float, and what is no number as no light.
+  vec3 rgb = mix(min(pixel.rgb, 65504), vec3(0), isnan(pixel.rgb));
+
+  rgb = WhiteBalance(rgb * exposure);
+  if (vignette > 0) {
+    vec2 distance = abs(0.5 - uv) * 2;
+    rgb *= 1 - dot(distance, distance) * 0.5 * min(vignette, 1);
+  }
+  if (tonemap_operator == kReinhard) rgb = Reinhard(rgb);
+  if (tonemap_operator == kAces) rgb = Aces(rgb);
+  if (tonemap_operator == kFilmic) rgb = Filmic(rgb);
+  if (tonemap_operator == kPbrNeutral) rgb = PbrNeutral(rgb);
+  rgb = EncodeSrgb(Contrast(rgb));
+
+  FragColor = show_checkerboard != 0 ? vec4(mix(Backplate(), rgb, pixel.a), 1) : vec4(rgb, pixel.a);
+}
+)glsl";
+
+}  // namespace postprocessing
