@@ -1,0 +1,147 @@
+#include "zip.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <random>
+
+#include "miniz.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Read(const fs::path& path) {
+  std::ifstream stream(path, std::ios::binary);
+  return std::string(std::istreambuf_iterator<char>(stream), {});
+}
+
+class ZipTest : public testing::Test {
+ protected:
+  void SetUp() override { fs::create_directories(folder_ / "out"); }
+  void TearDown() override { fs::remove_all(folder_); }
+
+  // Writes an archive with these entries, all of the same content.
+  void Pack(const std::vector<std::string>& names, const std::string& content) {
+    std::ofstream(folder_ / "source", std::ios::binary) << content;
+    zip_t* zip = zip_open(archive_.c_str(), 6, 'w');
+    ASSERT_TRUE(zip);
+    for (const std::string& name : names) {
+      ASSERT_EQ(zip_entry_open(zip, name.c_str()), 0);
+      ASSERT_EQ(zip_entry_fwrite(zip, (folder_ / "source").c_str()), 0);
+      ASSERT_EQ(zip_entry_close(zip), 0);
+    }
+    ASSERT_EQ(zip_close(zip), 0);
+  }
+
+  int Extract() { return zip_extract(archive_.c_str(), (folder_ / "out").c_str(), nullptr, nullptr); }
+
+  fs::path folder_ = fs::temp_directory_path() / ("zip_test_" + std::to_string(getpid()));
+  fs::path archive_ = folder_ / "archive.zip";
+};
+
+std::string MakeNoise(std::size_t size) {
+  std::string text(size, '\0');
+  std::minstd_rand engine;
+  for (char& character : text) character = static_cast<char>(engine());
+  return text;
+}
+
+}  // namespace
+
+TEST_F(ZipTest, ExtractsWhatWasPacked) {
+  const std::string content = MakeNoise(200'000);
+  Pack({"a.bin", "Bäume/eiche.bin"}, content);
+
+  ASSERT_EQ(Extract(), 0);
+
+  EXPECT_TRUE(Read(folder_ / "out" / "a.bin") == content);
+  EXPECT_TRUE(Read(folder_ / "out" / "Bäume" / "eiche.bin") == content);
+}
+
+TEST_F(ZipTest, IsValidWithoutEntries) {
+  Pack({}, "");
+
+  EXPECT_EQ(Read(archive_), std::string("PK\5\6").append(18, '\0'));
+}
+
+TEST_F(ZipTest, ReportsASourceThatIsNoFile) {
+  zip_t* zip = zip_open(archive_.c_str(), 6, 'w');
+  ASSERT_EQ(zip_entry_open(zip, "entry"), 0);
+
+  EXPECT_LT(zip_entry_fwrite(zip, (folder_ / "missing").c_str()), 0);
+  EXPECT_LT(zip_entry_fwrite(zip, folder_.c_str()), 0);
+  zip_close(zip);
+}
+
+TEST_F(ZipTest, ReportsAFullDisk) {
+  std::ofstream(folder_ / "source") << MakeNoise(200'000);
+  zip_t* zip = zip_open("/dev/full", 6, 'w');
+  ASSERT_TRUE(zip);
+
+  int errors = zip_entry_open(zip, "entry");
+  errors += zip_entry_fwrite(zip, (folder_ / "source").c_str());
+  errors += zip_entry_close(zip);
+  errors += zip_close(zip);
+
+  EXPECT_LT(errors, 0);
+}
+
+TEST_F(ZipTest, WritesNothingOutsideOfTheFolder) {
+  for (const char* name : {"../outside", "a/../../outside", "/tmp/outside", "..\\outside"}) {
+    Pack({"inside", name}, "text");
+
+    EXPECT_LT(Extract(), 0) << name;
+    EXPECT_TRUE(fs::is_empty(folder_ / "out")) << name;
+  }
+}
+
+TEST_F(ZipTest, IsReadFromMemory) {
+  const std::string content(100'000, 'x');
+  Pack({"meta/", "meta/Data.xml"}, content);
+  const std::string bytes = Read(archive_);
+
+  mz_zip_archive archive = {};
+  ASSERT_TRUE(mz_zip_reader_init_mem(&archive, bytes.data(), bytes.size(), 0));
+  ASSERT_EQ(mz_zip_reader_get_num_files(&archive), 2u);
+  mz_zip_archive_file_stat stat;
+  ASSERT_TRUE(mz_zip_reader_file_stat(&archive, 0, &stat));
+  EXPECT_TRUE(stat.m_is_directory);
+  const int index = mz_zip_reader_locate_file(&archive, "META/data.XML", nullptr, 0);
+  ASSERT_EQ(index, 1);
+  ASSERT_TRUE(mz_zip_reader_file_stat(&archive, index, &stat));
+  EXPECT_STREQ(stat.m_filename, "meta/Data.xml");
+  EXPECT_EQ(stat.m_uncomp_size, content.size());
+  EXPECT_LT(stat.m_comp_size, 1000u);
+
+  std::string extracted(content.size(), '\0');
+  EXPECT_FALSE(mz_zip_reader_extract_to_mem(&archive, index, extracted.data(), extracted.size() - 1, 0));
+  EXPECT_TRUE(mz_zip_reader_extract_to_mem(&archive, index, extracted.data(), extracted.size(), 0));
+  EXPECT_TRUE(extracted == content);
+  EXPECT_EQ(mz_zip_reader_locate_file(&archive, "Data.xml", nullptr, 0), -1);
+  mz_zip_reader_end(&archive);
+}
+
+TEST_F(ZipTest, RefusesDamagedData) {
+  const std::string content = MakeNoise(10'000);
+  Pack({"entry"}, content);
+  std::string bytes = Read(archive_);
+  bytes[5000] ^= 1;
+  std::ofstream(archive_, std::ios::binary) << bytes;
+
+  EXPECT_LT(Extract(), 0);
+
+  mz_zip_archive archive = {};
+  ASSERT_TRUE(mz_zip_reader_init_mem(&archive, bytes.data(), bytes.size(), 0));
+  std::string extracted(content.size(), '\0');
+  EXPECT_FALSE(mz_zip_reader_extract_to_mem(&archive, 0, extracted.data(), extracted.size(), 0));
+  mz_zip_reader_end(&archive);
+
+  for (const std::string& text : {std::string(), std::string("no archive"), bytes.substr(0, bytes.size() / 2)}) {
+    EXPECT_FALSE(mz_zip_reader_init_mem(&archive, text.data(), text.size(), 0));
+  }
+}
