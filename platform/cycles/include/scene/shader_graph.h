@@ -11,6 +11,7 @@ namespace ccl {
 
 class ShaderCompiler;
 class ShaderNode;
+class ShaderValue;
 struct ShaderOutput;
 
 struct ShaderInput {
@@ -41,8 +42,10 @@ class ShaderNode : public Node {
   std::vector<ShaderInput> inputs;
   std::vector<ShaderOutput> outputs;
 
-  // Appends the node's steps to the program of its shader.
-  virtual void compile(ShaderCompiler& compiler) const = 0;
+  // Add to the program of a shader what computes one output of this node, or what a closure does to light of this
+  // weight.
+  virtual ShaderValue compile_value(ShaderCompiler& compiler, std::size_t output) const;
+  virtual void compile_closure(ShaderCompiler& compiler, const ShaderValue& weight) const;
 
  protected:
   explicit ShaderNode(const NodeType& node_type);

@@ -12,20 +12,25 @@ namespace ccl {
 // What each node class declares for itself.
 #define CCL_SHADER_NODE(name)         \
   static const NodeType& node_type(); \
-  name() : ShaderNode(node_type()) {} \
-  void compile(ShaderCompiler& compiler) const override
+  name() : ShaderNode(node_type()) {}
+#define CCL_VALUE_NODE(name) \
+  CCL_SHADER_NODE(name)      \
+  ShaderValue compile_value(ShaderCompiler& compiler, std::size_t output) const override
+#define CCL_CLOSURE_NODE(name) \
+  CCL_SHADER_NODE(name)        \
+  void compile_closure(ShaderCompiler& compiler, const ShaderValue& weight) const override
 
 // ---- Where a graph ends ----
 
 class OutputNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(OutputNode);
+  CCL_SHADER_NODE(OutputNode)
 };
 
 // Writes its colour into the pass whose name equals this node's.
 class OutputAOVNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(OutputAOVNode);
+  CCL_SHADER_NODE(OutputAOVNode)
   float3 color{0, 0, 0};
 };
 
@@ -39,7 +44,7 @@ enum ClosureDistribution {
 
 class BackgroundNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(BackgroundNode);
+  CCL_CLOSURE_NODE(BackgroundNode);
   float3 color{0.8f, 0.8f, 0.8f};
   float strength = 1;
 };
@@ -47,33 +52,33 @@ class BackgroundNode final : public ShaderNode {
 // Shines to both sides.
 class EmissionNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(EmissionNode);
+  CCL_CLOSURE_NODE(EmissionNode);
   float3 color{0.8f, 0.8f, 0.8f};
   float strength = 10;
 };
 
 class DiffuseBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(DiffuseBsdfNode);
+  CCL_CLOSURE_NODE(DiffuseBsdfNode);
   float3 color{0.8f, 0.8f, 0.8f};
 };
 
 class TranslucentBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(TranslucentBsdfNode);
+  CCL_CLOSURE_NODE(TranslucentBsdfNode);
   float3 color{0.8f, 0.8f, 0.8f};
 };
 
 // Lets light straight through, tinted.
 class TransparentBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(TransparentBsdfNode);
+  CCL_CLOSURE_NODE(TransparentBsdfNode);
   float3 color{1, 1, 1};
 };
 
 class GlossyBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(GlossyBsdfNode);
+  CCL_CLOSURE_NODE(GlossyBsdfNode);
   float3 color{0.8f, 0.8f, 0.8f};
   int distribution = CLOSURE_GGX;
   float roughness = 0.5f;
@@ -81,7 +86,7 @@ class GlossyBsdfNode final : public ShaderNode {
 
 class RefractionBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(RefractionBsdfNode);
+  CCL_CLOSURE_NODE(RefractionBsdfNode);
   float3 color{0.8f, 0.8f, 0.8f};
   int distribution = CLOSURE_GGX_REFRACTION;
   float roughness = 0;
@@ -91,7 +96,7 @@ class RefractionBsdfNode final : public ShaderNode {
 // Reflects and refracts by Fresnel. An index of 1 lets light straight through.
 class GlassBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(GlassBsdfNode);
+  CCL_CLOSURE_NODE(GlassBsdfNode);
   float3 color{0.8f, 0.8f, 0.8f};
   int distribution = CLOSURE_GGX_GLASS;
   float roughness = 0;
@@ -102,7 +107,7 @@ enum MetallicFresnel { METALLIC_F82_TINT = 10 };
 
 class MetallicBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MetallicBsdfNode);
+  CCL_CLOSURE_NODE(MetallicBsdfNode);
   int distribution = CLOSURE_GGX;
   int fresnel_type = METALLIC_F82_TINT;
   float3 color{0.617f, 0.577f, 0.540f};      // reflectance seen straight on
@@ -114,7 +119,7 @@ class MetallicBsdfNode final : public ShaderNode {
 
 class PrincipledBsdfNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(PrincipledBsdfNode);
+  CCL_CLOSURE_NODE(PrincipledBsdfNode);
   float3 base_color{0.8f, 0.8f, 0.8f};
   float metallic = 0;
   float roughness = 0.5f;
@@ -136,46 +141,46 @@ class PrincipledBsdfNode final : public ShaderNode {
 
 class MixClosureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MixClosureNode);
+  CCL_CLOSURE_NODE(MixClosureNode);
   float fac = 0.5f;
 };
 
 class AddClosureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(AddClosureNode);
+  CCL_CLOSURE_NODE(AddClosureNode);
 };
 
 // ---- What a ray met ----
 
 class TextureCoordinateNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(TextureCoordinateNode);
+  CCL_VALUE_NODE(TextureCoordinateNode);
 };
 
 class GeometryNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(GeometryNode);
+  CCL_VALUE_NODE(GeometryNode);
 };
 
 class LightPathNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(LightPathNode);
+  CCL_VALUE_NODE(LightPathNode);
 };
 
 enum TangentDirection { TANGENT_UV_MAP = 1 };
 enum TangentAxis { TANGENT_AXIS_Z = 2 };
 
-// The direction in which u grows. Meshes without tangents give one around the axis.
+// The direction in which u grows. Zero, which stands for any, on meshes without tangents.
 class TangentNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(TangentNode);
+  CCL_VALUE_NODE(TangentNode);
   int direction_type = TANGENT_UV_MAP;
   int axis = TANGENT_AXIS_Z;
 };
 
 class FresnelNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(FresnelNode);
+  CCL_VALUE_NODE(FresnelNode);
   float ior = 1.45f;
 };
 
@@ -185,7 +190,7 @@ enum ImageProjection { IMAGE_PROJECTION_FLAT, IMAGE_PROJECTION_BOX };
 
 class ImageTextureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(ImageTextureNode);
+  CCL_VALUE_NODE(ImageTextureNode);
   ImageHandle handle;
   int extension = EXTENSION_REPEAT;
   ustring colorspace = u_colorspace_raw;
@@ -197,7 +202,7 @@ enum EnvironmentProjection { ENVIRONMENT_EQUIRECTANGULAR };
 
 class EnvironmentTextureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(EnvironmentTextureNode);
+  CCL_VALUE_NODE(EnvironmentTextureNode);
   ImageHandle handle;
   int interpolation = INTERPOLATION_LINEAR;
   int projection = ENVIRONMENT_EQUIRECTANGULAR;
@@ -207,7 +212,7 @@ enum SkyType { SKY_MULTIPLE_SCATTERING = 3 };
 
 class SkyTextureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(SkyTextureNode);
+  CCL_VALUE_NODE(SkyTextureNode);
   int sky_type = SKY_MULTIPLE_SCATTERING;
   float ground_albedo = 0.3f;
   bool sun_disc = true;
@@ -223,7 +228,7 @@ class SkyTextureNode final : public ShaderNode {
 
 class CheckerTextureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(CheckerTextureNode);
+  CCL_VALUE_NODE(CheckerTextureNode);
   float3 color1{0, 0, 0};
   float3 color2{0, 0, 0};
   float scale = 1;
@@ -233,7 +238,7 @@ enum NoiseType { NOISE_FBM = 1 };
 
 class NoiseTextureNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(NoiseTextureNode);
+  CCL_VALUE_NODE(NoiseTextureNode);
   int noise_type = NOISE_FBM;
   bool use_normalize = true;
   float scale = 1;
@@ -245,7 +250,7 @@ class NoiseTextureNode final : public ShaderNode {
 // The candela of an IES file in the direction in which light leaves, as a factor on the light's strength.
 class IESLightNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(IESLightNode);
+  CCL_VALUE_NODE(IESLightNode);
   std::string ies;  // the text of the file
   float strength = 1;
 };
@@ -257,7 +262,7 @@ enum MappingType { MAPPING_POINT };
 // Scales, then rotates about x, y and z, then moves.
 class MappingNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MappingNode);
+  CCL_VALUE_NODE(MappingNode);
   int mapping_type = MAPPING_POINT;
   float3 vector{0, 0, 0};
   float3 location{0, 0, 0};
@@ -269,7 +274,7 @@ enum VectorRotateType { VECTOR_ROTATE_Z = 3 };
 
 class VectorRotateNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(VectorRotateNode);
+  CCL_VALUE_NODE(VectorRotateNode);
   int rotate_type = VECTOR_ROTATE_Z;
   float3 vector{0, 0, 0};
   float3 center{0, 0, 0};
@@ -280,7 +285,7 @@ enum VectorMathType { VECTOR_MATH_DOT_PRODUCT = 7 };
 
 class VectorMathNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(VectorMathNode);
+  CCL_VALUE_NODE(VectorMathNode);
   int math_type = VECTOR_MATH_DOT_PRODUCT;
   float3 vector1{0, 0, 0};
   float3 vector2{0, 0, 0};
@@ -288,7 +293,7 @@ class VectorMathNode final : public ShaderNode {
 
 class SeparateXYZNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(SeparateXYZNode);
+  CCL_VALUE_NODE(SeparateXYZNode);
   float3 vector{0, 0, 0};
 };
 
@@ -296,7 +301,7 @@ enum NormalMapSpace { NORMAL_MAP_TANGENT };
 
 class NormalMapNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(NormalMapNode);
+  CCL_VALUE_NODE(NormalMapNode);
   int space = NORMAL_MAP_TANGENT;
   float strength = 1;
   float3 color{0.5f, 0.5f, 1};
@@ -305,7 +310,7 @@ class NormalMapNode final : public ShaderNode {
 // Turns the normal as a surface raised by "Height" metres would have it.
 class BumpNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(BumpNode);
+  CCL_VALUE_NODE(BumpNode);
   float strength = 1;
   float distance = 0.1f;
   float height = 1;
@@ -315,13 +320,13 @@ class BumpNode final : public ShaderNode {
 
 class ColorNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(ColorNode);
+  CCL_VALUE_NODE(ColorNode);
   float3 value{0, 0, 0};
 };
 
 class BlackbodyNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(BlackbodyNode);
+  CCL_VALUE_NODE(BlackbodyNode);
   float temperature = 1200;  // kelvin
 };
 
@@ -329,7 +334,7 @@ enum MixType { MIX_BLEND };
 
 class MixNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MixNode);
+  CCL_VALUE_NODE(MixNode);
   int mix_type = MIX_BLEND;
   float fac = 0.5f;
   float3 color1{0, 0, 0};
@@ -338,7 +343,7 @@ class MixNode final : public ShaderNode {
 
 class MixColorNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MixColorNode);
+  CCL_VALUE_NODE(MixColorNode);
   float fac = 0.5f;
   float3 a{0, 0, 0};
   float3 b{0, 0, 0};
@@ -346,14 +351,14 @@ class MixColorNode final : public ShaderNode {
 
 class InvertNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(InvertNode);
+  CCL_VALUE_NODE(InvertNode);
   float fac = 1;
   float3 color{0, 0, 0};
 };
 
 class GammaNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(GammaNode);
+  CCL_VALUE_NODE(GammaNode);
   float3 color{0, 0, 0};
   float gamma = 1;
 };
@@ -362,14 +367,14 @@ enum ColorModel { COLOR_RGB = 0, COLOR_HSL = 2 };
 
 class SeparateColorNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(SeparateColorNode);
+  CCL_VALUE_NODE(SeparateColorNode);
   int color_type = COLOR_RGB;
   float3 color{0, 0, 0};
 };
 
 class CombineColorNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(CombineColorNode);
+  CCL_VALUE_NODE(CombineColorNode);
   int color_type = COLOR_RGB;
   float r = 0;
   float g = 0;
@@ -378,7 +383,7 @@ class CombineColorNode final : public ShaderNode {
 
 class RGBToBWNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(RGBToBWNode);
+  CCL_VALUE_NODE(RGBToBWNode);
   float3 color{0, 0, 0};
 };
 
@@ -386,7 +391,7 @@ class RGBToBWNode final : public ShaderNode {
 
 class ValueNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(ValueNode);
+  CCL_VALUE_NODE(ValueNode);
   float value = 0;
 };
 
@@ -404,7 +409,7 @@ enum MathType {
 
 class MathNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MathNode);
+  CCL_VALUE_NODE(MathNode);
   int math_type = MATH_ADD;
   bool use_clamp = false;  // the result to 0..1
   float value1 = 0.5f;
@@ -416,7 +421,7 @@ enum ClampType { CLAMP_MINMAX };
 
 class ClampNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(ClampNode);
+  CCL_VALUE_NODE(ClampNode);
   int clamp_type = CLAMP_MINMAX;
   float value = 1;
   float min = 0;
@@ -425,12 +430,14 @@ class ClampNode final : public ShaderNode {
 
 class MixFloatNode final : public ShaderNode {
  public:
-  CCL_SHADER_NODE(MixFloatNode);
+  CCL_VALUE_NODE(MixFloatNode);
   float fac = 0.5f;
   float a = 0;
   float b = 0;
 };
 
+#undef CCL_CLOSURE_NODE
+#undef CCL_VALUE_NODE
 #undef CCL_SHADER_NODE
 
 }  // namespace ccl

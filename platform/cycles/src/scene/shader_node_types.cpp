@@ -106,7 +106,7 @@ CCL_NODE_TYPE(SkyTextureNode, "sky_texture",
   INPUTS(SETTING("sky_type", sky_type), SETTING("ground_albedo", ground_albedo), SETTING("sun_disc", sun_disc), SETTING("sun_size", sun_size),
          SETTING("sun_intensity", sun_intensity), SETTING("sun_elevation", sun_elevation), SETTING("sun_rotation", sun_rotation),
          SETTING("altitude", altitude), SETTING("air_density", air_density), SETTING("aerosol_density", aerosol_density),
-         SETTING("ozone_density", ozone_density), LINK("vector", "Vector", kGenerated)),
+         SETTING("ozone_density", ozone_density)),
   OUTPUTS({"Color", kColor}))
 CCL_NODE_TYPE(CheckerTextureNode, "checker_texture",
   INPUTS(LINK("vector", "Vector", kGenerated), VALUE("color1", "Color1", color1), VALUE("color2", "Color2", color2), VALUE("scale", "Scale", scale)),

@@ -9,9 +9,14 @@
 #include <vector>
 
 #include "util/math.h"
+#include "util/spectrum.h"
 
 using ccl::float3;
+using ccl::kEyeResponse;
 using ccl::kPi;
+using ccl::kWavelengthCount;
+using ccl::kWavelengthStep;
+using ccl::Spectrum;
 
 namespace {
 
@@ -23,10 +28,6 @@ constexpr float kDustExtinction = 2.22e-5f;  // a metre at sea level; nine tenth
 constexpr float kDustScattering = 2e-5f;
 constexpr float kDustForward = 0.76f;  // mean cosine of the angle of scattering
 
-constexpr int kWavelengthCount = 21;  // 380 to 780 nm in steps of 20
-constexpr float kWavelengthStep = 20;
-using Spectrum = std::array<float, kWavelengthCount>;
-
 // Sunlight outside the atmosphere, W / (m2 nm): a measured spectrum, calibrated so that the clear sky with the sun at
 // 60 degrees lights a white floor as people know it from other renderers.
 constexpr Spectrum kSunlight = {0.99f, 1.50f, 1.55f, 1.62f, 1.83f, 1.83f, 1.78f, 1.74f, 1.79f, 1.73f, 1.75f,
@@ -36,16 +37,6 @@ constexpr Spectrum kSunlight = {0.99f, 1.50f, 1.55f, 1.62f, 1.83f, 1.83f, 1.78f,
 constexpr Spectrum kOzoneDepth = {0.0000f, 0.0001f, 0.0003f, 0.0010f, 0.0029f, 0.0058f, 0.0098f,
                                   0.0145f, 0.0226f, 0.0315f, 0.0380f, 0.0413f, 0.0331f, 0.0238f,
                                   0.0170f, 0.0113f, 0.0071f, 0.0040f, 0.0028f, 0.0023f, 0.0020f};
-
-// The eye's responses, CIE 1931, 2 degrees.
-constexpr std::array<float3, kWavelengthCount> kEye = {{
-    {0.0014f, 0.0000f, 0.0065f}, {0.0143f, 0.0004f, 0.0679f}, {0.1344f, 0.0040f, 0.6456f}, {0.3483f, 0.0230f, 1.7471f},
-    {0.2908f, 0.0600f, 1.6692f}, {0.0956f, 0.1390f, 0.8130f}, {0.0049f, 0.3230f, 0.2720f}, {0.0633f, 0.7100f, 0.0782f},
-    {0.2904f, 0.9540f, 0.0203f}, {0.5945f, 0.9950f, 0.0039f}, {0.9163f, 0.8700f, 0.0017f}, {1.0622f, 0.6310f, 0.0008f},
-    {0.8544f, 0.3810f, 0.0002f}, {0.4479f, 0.1750f, 0.0000f}, {0.1649f, 0.0610f, 0.0000f}, {0.0468f, 0.0170f, 0.0000f},
-    {0.0114f, 0.0041f, 0.0000f}, {0.0029f, 0.0010f, 0.0000f}, {0.0007f, 0.0002f, 0.0000f}, {0.0002f, 0.0001f, 0.0000f},
-    {0.0000f, 0.0000f, 0.0000f},
-}};
 
 // Rayleigh scattering a metre at sea level.
 Spectrum MakeAirScattering() {
@@ -60,7 +51,7 @@ const Spectrum kAirScattering = MakeAirScattering();
 
 float3 ToXyz(const Spectrum& radiance) {
   float3 xyz;
-  for (int i = 0; i < kWavelengthCount; ++i) xyz += kEye[i] * (radiance[i] * kWavelengthStep);
+  for (int i = 0; i < kWavelengthCount; ++i) xyz += kEyeResponse[i] * (radiance[i] * kWavelengthStep);
   return xyz;
 }
 

@@ -1,0 +1,376 @@
+#include "svm/compiler.h"
+
+#include "scene/shader_nodes.h"
+#include "sky/sky_texture.h"
+#include "svm/evaluate.h"
+#include "util/ies.h"
+#include "util/log.h"
+#include "util/math.h"
+
+namespace ccl {
+namespace {
+
+// Registers and distances are 16 bits in the program. Nobody builds graphs that come near.
+constexpr std::size_t kLongestProgram = 50000;
+constexpr std::size_t kDeepestGraph = 2000;
+
+const ShaderInput* FindInput(const ShaderNode& node, std::string_view link_name) {
+  const auto found =
+      std::ranges::find_if(node.inputs, [&](const ShaderInput& input) { return input.socket->link_name == link_name; });
+  return found == node.inputs.end() ? nullptr : &*found;
+}
+
+// Every output that the closure linked to an input depends on.
+void CollectOutputs(const ShaderInput& input, std::set<const ShaderOutput*>& outputs) {
+  std::vector<const ShaderInput*> waiting{&input};
+  while (!waiting.empty()) {
+    const ShaderOutput* output = waiting.back()->link;
+    waiting.pop_back();
+    if (!output || !outputs.insert(output).second) continue;
+    for (const ShaderInput& next : output->parent->inputs) waiting.push_back(&next);
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<const ShaderProgram> ShaderCompiler::Compile(const ShaderGraph* graph, ustring aov_name,
+                                                             ShaderResources& resources) {
+  ShaderCompiler compiler(aov_name, resources);
+  if (graph) compiler.CompileGraph(*graph);
+  if (compiler.IsTooLong()) {
+    log_message(LogLevel::kError, "A shader graph is too large and is shown in magenta.");
+    ShaderCompiler replacement(aov_name, resources);
+    replacement.AddClosure(Operation::kEmission, {1.0f, float3{1, 0, 1}, 1.0f});
+    replacement.Finish();
+    return replacement.program_;
+  }
+  compiler.Finish();
+  if (graph) {
+    ShaderProgram& program = *compiler.program_;
+    bool is_constant_behind = true;
+    program.mean_emission = MeasureEmission(*graph, Side::kFront, resources, program.is_constant_emission);
+    program.mean_emission_behind = MeasureEmission(*graph, Side::kBack, resources, is_constant_behind);
+    program.is_constant_emission &= is_constant_behind;
+    if (program.is_constant_emission) {
+      program.constant_emission = program.mean_emission;
+      program.constant_emission_behind = program.mean_emission_behind;
+    }
+  }
+  return compiler.program_;
+}
+
+void ShaderCompiler::CompileGraph(const ShaderGraph& graph) {
+  Closure(*graph.output(), "Surface", 1.0f);
+  if (aov_name_.empty()) return;
+  for (const auto& node : graph.nodes) {
+    if (node->type != &OutputAOVNode::node_type() || node->name != aov_name_) continue;
+    AddClosure(Operation::kAov, {Vector(*node, "Color")});
+  }
+}
+
+// ---- Values ----
+
+ShaderValue ShaderCompiler::Input(const ShaderNode& node, std::string_view link_name, int size) {
+  const ShaderInput& input = *FindInput(node, link_name);
+  const ShaderValue value = input.link ? Output(*input.link) : Unlinked(input);
+  if (value.size() == size) return value;
+  if (size == 3 && value.size() == 1) return Add(Operation::kPack, 3, {value, value, value});
+  if (size == 3) return value.slice(0, 3);
+
+  const bool is_color = input.link && input.link->socket->kind == OutputKind::kColor;
+  return Add(is_color ? Operation::kLuminance : Operation::kAverage, 1, {value.slice(0, 3)});
+}
+
+ShaderValue ShaderCompiler::FloatAside(const ShaderNode& node, std::string_view link_name, int change) {
+  const int change_before = std::exchange(change_, change);
+  const ShaderValue value = Float(node, link_name);
+  change_ = change_before;
+  return value;
+}
+
+ShaderValue ShaderCompiler::Output(const ShaderOutput& output) {
+  const OutputKey key(&output, change_);
+  if (const auto found = outputs_.find(key); found != outputs_.end()) return found->second;
+
+  const ShaderNode& node = *output.parent;
+  if (IsTooLong() || open_nodes_.size() > kDeepestGraph || !open_nodes_.insert(&node).second) return 0.0f;
+  const ShaderValue value = node.compile_value(*this, static_cast<std::size_t>(&output - node.outputs.data()));
+  open_nodes_.erase(&node);
+
+  output_order_.push_back(outputs_.emplace(key, value).first);
+  return value;
+}
+
+ShaderValue ShaderCompiler::Unlinked(const ShaderInput& input) {
+  switch (input.socket->unlinked) {
+    case SocketDefault::kNormal:
+      return Add(Operation::kNormal, 3, {});
+    case SocketDefault::kTangent:
+      return Add(Operation::kTangent, 3, {});
+    case SocketDefault::kUv:
+      return Add(Operation::kUv, 3, {}, {change_});
+    case SocketDefault::kGenerated:
+      return Add(Operation::kObjectPosition, 3, {}, {change_});
+    case SocketDefault::kValue:
+    case SocketDefault::kClosure:
+      break;
+  }
+  const SocketMember& member = input.socket->member;
+  if (const auto* number = std::get_if<float Node::*>(&member)) return input.parent->*(*number);
+  if (const auto* color = std::get_if<float3 Node::*>(&member)) return input.parent->*(*color);
+  return 0.0f;
+}
+
+ShaderValue ShaderCompiler::Add(Operation operation, int size, std::initializer_list<ShaderValue> operands,
+                                std::initializer_list<int> numbers) {
+  const bool is_known = operation < Operation::kFirstOfPoint &&
+                        std::ranges::all_of(operands, [](const ShaderValue& value) { return value.is_constant(); });
+  if (is_known) return Fold(operation, size, operands, numbers);
+  if (side_ && operation == Operation::kBackFacing) return *side_ == Side::kBack ? 1.0f : 0.0f;
+  if (side_ && operation == Operation::kIsRay && *numbers.begin() == kRayCamera) return 0.0f;
+
+  switch (operation) {
+    case Operation::kUv:
+      program_->uses_uv = true;
+      program_->uses_changes |= change_ != 0;
+      break;
+    case Operation::kObjectPosition:
+      program_->uses_object = true;
+      program_->uses_changes |= change_ != 0;
+      break;
+    case Operation::kImageBox:
+      program_->uses_object = true;
+      break;
+    case Operation::kTangent:
+    case Operation::kNormalMap:
+      program_->uses_tangent = true;
+      break;
+    case Operation::kBump:
+      program_->uses_changes = true;
+      break;
+    case Operation::kIes:
+      program_->uses_light_direction = true;
+      break;
+    default:
+      break;
+  }
+
+  // The same step with the same operands has the same result.
+  Step step{{static_cast<int>(operation), false}};
+  for (const ShaderValue& value : operands) step.push_back(Operand(value));
+  for (const int number : numbers) step.push_back({number, false});
+  if (const auto found = steps_.find(step); found != steps_.end()) {
+    return ShaderValue::InRegister(found->second, size);
+  }
+
+  const int result = register_count_;
+  register_count_ += size;
+  highest_register_count_ = std::max(highest_register_count_, register_count_);
+  code_.push_back(step.front());
+  code_.push_back({result, false});
+  code_.insert(code_.end(), step.begin() + 1, step.end());
+  step_order_.push_back(steps_.emplace(std::move(step), result).first);
+  return ShaderValue::InRegister(result, size);
+}
+
+ShaderValue ShaderCompiler::Fold(Operation operation, int size, std::initializer_list<ShaderValue> operands,
+                                 std::initializer_list<int> numbers) {
+  std::vector<float> registers(static_cast<std::size_t>(size));
+  std::vector<std::uint16_t> code{static_cast<std::uint16_t>(operation), 0};
+  for (const ShaderValue& value : operands) {
+    code.push_back(static_cast<std::uint16_t>(registers.size()));
+    registers.insert(registers.end(), value.constant().begin(), value.constant().end());
+  }
+  for (const int number : numbers) code.push_back(static_cast<std::uint16_t>(number));
+
+  ClosureList closures;
+  RunSteps(code.data(), code.data() + code.size(), registers.data(), *program_, {}, closures);
+  return ShaderValue(std::span<const float>(registers).first(static_cast<std::size_t>(size)));
+}
+
+ShaderCompiler::Word ShaderCompiler::Operand(const ShaderValue& value) {
+  if (!value.is_constant()) return {value.register_index(), false};
+  std::vector<float>& constants = program_->constants;
+  const auto same = std::ranges::search(constants, value.constant());
+  const int index = static_cast<int>(same.begin() - constants.begin());
+  if (same.empty()) constants.insert(constants.end(), value.constant().begin(), value.constant().end());
+  return {index, true};
+}
+
+// ---- Closures ----
+
+void ShaderCompiler::AddClosure(Operation operation, std::initializer_list<ShaderValue> operands) {
+  NoteClosure(operation, operands.begin());
+  code_.push_back({static_cast<int>(operation), false});
+  for (const ShaderValue& value : operands) code_.push_back(Operand(value));
+}
+
+void ShaderCompiler::NoteClosure(Operation operation, const ShaderValue* operands) {
+  const auto note_emission = [&](bool is_constant) {
+    is_constant_emission_ = is_constant_emission_ && is_constant && branch_depth_ == 0;
+  };
+  switch (operation) {
+    case Operation::kEmission: {
+      const ShaderValue &weight = operands[0], &color = operands[1], &strength = operands[2];
+      if (color.is_constant(0) || strength.is_constant(0)) return;
+      note_emission(weight.is_constant() && color.is_constant() && strength.is_constant());
+      return;
+    }
+    case Operation::kPrincipledGlow: {
+      const ShaderValue &weight = operands[0], &alpha = operands[1], &color = operands[2], &strength = operands[3];
+      if (!alpha.is_constant(1)) program_->has_transparency = true;
+      if (color.is_constant(0) || strength.is_constant(0)) return;
+      note_emission(weight.is_constant() && alpha.is_constant() && color.is_constant() && strength.is_constant());
+      return;
+    }
+    case Operation::kPrincipled: {
+      const ShaderValue &alpha = operands[5], &color = operands[18], &strength = operands[19];
+      program_->has_scattering = true;
+      if (inside_scattering_) return;  // the rest was noted with the glow
+      if (!alpha.is_constant(1)) program_->has_transparency = true;
+      if (!color.is_constant(0) && !strength.is_constant(0)) note_emission(false);
+      return;
+    }
+    case Operation::kTransparent:
+      program_->has_transparency = true;
+      return;
+    case Operation::kAov:
+      return;
+    default:
+      program_->has_scattering = true;
+  }
+}
+
+void ShaderCompiler::Closure(const ShaderNode& node, std::string_view link_name, const ShaderValue& weight) {
+  const ShaderOutput* link = FindInput(node, link_name)->link;
+  if (!link || link->socket->kind != OutputKind::kClosure || weight.is_constant(0)) return;
+
+  const ShaderNode& closure = *link->parent;
+  if (IsTooLong() || open_nodes_.size() > kDeepestGraph || !open_nodes_.insert(&closure).second) return;
+  if (OnlyScatters(closure)) {
+    IfScattering([&] { closure.compile_closure(*this, weight); });
+  } else {
+    closure.compile_closure(*this, weight);
+  }
+  open_nodes_.erase(&closure);
+}
+
+void ShaderCompiler::MixedClosures(const ShaderNode& node, const ShaderValue& weight1, const ShaderValue& weight2) {
+  if (weight1.is_constant() || weight2.is_constant()) {
+    Closure(node, "Closure1", weight1);
+    Closure(node, "Closure2", weight2);
+    return;
+  }
+  CompileSharedOutputs(*FindInput(node, "Closure1"), *FindInput(node, "Closure2"));
+  Branch(Operation::kSkipIfZero, {weight1}, [&] { Closure(node, "Closure1", weight1); });
+  Branch(Operation::kSkipIfZero, {weight2}, [&] { Closure(node, "Closure2", weight2); });
+}
+
+void ShaderCompiler::CompileSharedOutputs(const ShaderInput& closure1, const ShaderInput& closure2) {
+  std::set<const ShaderOutput*> outputs1, outputs2;
+  CollectOutputs(closure1, outputs1);
+  CollectOutputs(closure2, outputs2);
+  for (const ShaderOutput* output : outputs1) {
+    if (output->socket->kind != OutputKind::kClosure && outputs2.contains(output)) Output(*output);
+  }
+}
+
+bool ShaderCompiler::OnlyScatters(const ShaderNode& node) {
+  if (const auto known = only_scatters_.find(&node); known != only_scatters_.end()) return known->second;
+  only_scatters_[&node] = true;  // for a circle of links
+
+  const NodeType* const others[] = {&EmissionNode::node_type(), &BackgroundNode::node_type(),
+                                    &TransparentBsdfNode::node_type(), &PrincipledBsdfNode::node_type()};
+  bool only_scatters = std::ranges::find(others, node.type) == std::end(others);
+  for (const ShaderInput& input : node.inputs) {
+    if (input.socket->unlinked != SocketDefault::kClosure || !input.link) continue;
+    only_scatters = only_scatters && OnlyScatters(*input.link->parent);
+  }
+  return only_scatters_[&node] = only_scatters;
+}
+
+// ---- Branches ----
+
+ShaderCompiler::BranchStart ShaderCompiler::BeginBranch(Operation skip, std::initializer_list<ShaderValue> condition) {
+  code_.push_back({static_cast<int>(skip), false});
+  for (const ShaderValue& value : condition) code_.push_back(Operand(value));
+  code_.push_back({0, false});
+  ++branch_depth_;
+  return {code_.size() - 1, step_order_.size(), output_order_.size(), register_count_};
+}
+
+void ShaderCompiler::EndBranch(const BranchStart& start) {
+  code_[start.distance].value = static_cast<int>(code_.size() - start.distance - 1);
+  for (; step_order_.size() > start.step_count; step_order_.pop_back()) steps_.erase(step_order_.back());
+  for (; output_order_.size() > start.output_count; output_order_.pop_back()) outputs_.erase(output_order_.back());
+  register_count_ = start.register_count;
+  --branch_depth_;
+}
+
+// ---- The program ----
+
+int ShaderCompiler::AddTexture(std::shared_ptr<const Texture> texture) {
+  const auto found = std::ranges::find(program_->textures, texture);
+  const int index = static_cast<int>(found - program_->textures.begin());
+  if (found == program_->textures.end()) program_->textures.push_back(std::move(texture));
+  return index;
+}
+
+int ShaderCompiler::AddSky(const SkyTextureNode& node) {
+  std::shared_ptr<const SkyTexture> sky = resources_.GetSky(node);
+  if (sky->settings.has_sun_disc) program_->sun = {true, sky->sun_direction(), sky->sun_half_angle()};
+  program_->skies.push_back(std::move(sky));
+  return static_cast<int>(program_->skies.size()) - 1;
+}
+
+int ShaderCompiler::AddIes(std::shared_ptr<const IESFile> file) {
+  program_->ies_files.push_back(std::move(file));
+  return static_cast<int>(program_->ies_files.size()) - 1;
+}
+
+bool ShaderCompiler::IsTooLong() const {
+  return code_.size() + highest_register_count_ + program_->constants.size() > kLongestProgram;
+}
+
+void ShaderCompiler::Finish() {
+  program_->register_count = highest_register_count_ + static_cast<int>(program_->constants.size());
+  program_->code.reserve(code_.size());
+  for (const Word& word : code_) {
+    program_->code.push_back(
+        static_cast<std::uint16_t>(word.is_constant ? word.value + highest_register_count_ : word.value));
+  }
+}
+
+float3 ShaderCompiler::MeasureEmission(const ShaderGraph& graph, Side side, ShaderResources& resources,
+                                       bool& is_constant) {
+  ShaderCompiler compiler(ustring(), resources);
+  compiler.side_ = side;
+  compiler.CompileGraph(graph);
+  compiler.Finish();
+  is_constant = compiler.is_constant_emission_;
+
+  // Places that are spread over the texture, and over a few metres of the object.
+  const int grid = is_constant ? 1 : 24;
+  float3 sum;
+  ClosureList closures;
+  for (int i = 0; i < grid * grid; ++i) {
+    ShadingPoint point{};
+    const float u = (static_cast<float>(i % grid) + 0.5f) / static_cast<float>(grid);
+    const float v = (static_cast<float>(i / grid) + 0.5f) / static_cast<float>(grid);
+    point.uv = {u, v};
+    point.position = point.object_position = {u * 2 - 1, v * 2 - 1, std::fmod(u * 7 + v * 3, 2.0f) - 1};
+    point.normal = point.true_normal = point.incoming = point.object_normal = {0, 0, 1};
+    point.object_incoming = safe_normalize(point.object_position, {0, 0, 1});
+    point.back_facing = side == Side::kBack;
+    point.ray = kRayReflection | kRayDiffuse;
+    point.ray_length = 1;
+    closures.size = 0;
+    closures.emission = {};
+    closures.wants_scattering = false;
+    EvaluateShader(*compiler.program_, point, closures);
+    if (is_finite(closures.emission)) sum += closures.emission;
+  }
+  return sum / static_cast<float>(grid * grid);
+}
+
+}  // namespace ccl

@@ -1,0 +1,451 @@
+#include "svm/evaluate.h"
+
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "image/texture.h"
+#include "sky/sky_texture.h"
+#include "svm/color.h"
+#include "svm/noise.h"
+#include "svm/operation.h"
+#include "util/ies.h"
+#include "util/math.h"
+
+namespace ccl {
+namespace {
+
+const ShadingPoint::Change kNoChange{};
+
+const ShadingPoint::Change& ChangeAside(const ShadingPoint& point, int change) {
+  return change == 1 ? point.dx : change == 2 ? point.dy : kNoChange;
+}
+
+// The end that counts stays in the range: (low, high] or [low, high), as the order of the ends says.
+float Wrap(float value, float end1, float end2) {
+  const float range = end1 - end2;
+  return range != 0 ? value - range * std::floor((value - end2) / range) : end2;
+}
+
+float3 Gamma(float3 color, float exponent) {
+  const auto raise = [&](float value) { return value > 0 ? std::pow(value, exponent) : value; };
+  return {raise(color.x), raise(color.y), raise(color.z)};
+}
+
+bool Checker(float3 position, float scale) {
+  // A surface that lies on the border of two cells belongs to one of them, whatever the rounding.
+  const auto cell = [&](float value) {
+    return static_cast<long long>(std::floor(std::clamp((value * scale + 1e-6f) * 0.999999f, -1e15f, 1e15f)));
+  };
+  if (!is_finite(position * scale)) return false;
+  return ((cell(position.x) ^ cell(position.y) ^ cell(position.z)) & 1) != 0;
+}
+
+// Scale, then turn about x, y and z, then move.
+Transform MappingMatrix(float3 location, float3 rotation, float3 scale) {
+  const float cx = std::cos(rotation.x), cy = std::cos(rotation.y), cz = std::cos(rotation.z);
+  const float sx = std::sin(rotation.x), sy = std::sin(rotation.y), sz = std::sin(rotation.z);
+  return {{cy * cz * scale.x, (sx * sy * cz - cx * sz) * scale.y, (cx * sy * cz + sx * sz) * scale.z, location.x},
+          {cy * sz * scale.x, (sx * sy * sz + cx * cz) * scale.y, (cx * sy * sz - sx * cz) * scale.z, location.y},
+          {-sy * scale.x, sx * cy * scale.y, cx * cy * scale.z, location.z}};
+}
+
+float3 RotateZ(float3 vector, float3 center, float angle) {
+  const float3 from_center = vector - center;
+  const float c = std::cos(angle), s = std::sin(angle);
+  return float3{from_center.x * c - from_center.y * s, from_center.x * s + from_center.y * c, from_center.z} + center;
+}
+
+// The image from the six sides of a box, each shown where the surface faces it.
+float4 SampleBox(const Texture& texture, float3 p, float3 normal, float blend) {
+  const float facing[3] = {std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z)};
+  const int most = facing[0] > facing[1] ? (facing[0] > facing[2] ? 0 : 2) : (facing[1] > facing[2] ? 1 : 2);
+
+  // Within the range of the blend, a side fades in up to one half where it faces as much as the one that faces most.
+  float weights[3] = {0, 0, 0}, second = 0;
+  blend = saturate(blend);
+  for (int side = 0; side < 3 && blend > 0; ++side) {
+    if (side == most || !(facing[side] > 0)) continue;
+    const float share = facing[side] / (facing[side] + facing[most]);
+    weights[side] = saturate((share - 0.5f * (1 - blend)) / blend);
+    second = std::max(second, weights[side]);
+  }
+  weights[most] = 1 - second;
+
+  float4 sum;
+  float total = 0;
+  for (int side = 0; side < 3; ++side) {
+    const float weight = weights[side];
+    if (!(weight > 0)) continue;
+    float u = 0, v = 0;
+    if (side == 0) {
+      u = normal.x < 0 ? 1 - p.y : p.y, v = p.z;
+    } else if (side == 1) {
+      u = normal.y > 0 ? 1 - p.x : p.x, v = p.z;
+    } else {
+      u = normal.z > 0 ? 1 - p.y : p.y, v = p.x;
+    }
+    const float4 pixel = texture.Sample(u, v);
+    sum = {sum.x + pixel.x * weight, sum.y + pixel.y * weight, sum.z + pixel.z * weight, sum.w + pixel.w * weight};
+    total += weight;
+  }
+  return {sum.x / total, sum.y / total, sum.z / total, sum.w / total};
+}
+
+float3 ApplyNormalMap(const ShadingPoint& point, float3 color, float strength) {
+  if (is_zero(point.tangent)) return point.normal;
+
+  // The map belongs to the outside of the surface; its inside shows the same relief from behind.
+  const float side = point.back_facing ? -1.0f : 1.0f;
+  const float3 outward = point.normal * side;
+  const float3 bitangent = cross(outward, point.tangent) * point.tangent_sign;
+  strength = std::max(strength, 0.0f);
+  const float3 bend{(color.x * 2 - 1) * strength, (color.y * 2 - 1) * strength,
+                    mix(1.0f, color.z * 2 - 1, std::min(strength, 1.0f))};
+  const float3 normal = point.tangent * bend.x + bitangent * bend.y + outward * bend.z;
+  return safe_normalize(normal * side, point.normal);
+}
+
+// Mikkelsen, "Bump Mapping Unparametrized Surfaces on the GPU".
+float3 ApplyBump(const ShadingPoint& point, const float heights[3], float3 normal, float strength, float distance) {
+  const float3 right = cross(point.dy.position, normal), up = cross(normal, point.dx.position);
+  const float area = dot(point.dx.position, right);
+  if (!(std::fabs(area) > 0)) return normal;
+
+  const float3 slope =
+      (right * (heights[1] - heights[0]) + up * (heights[2] - heights[0])) * (point.back_facing ? -distance : distance);
+  const float3 bumped = safe_normalize(normal * std::fabs(area) - slope * std::copysign(1.0f, area), normal);
+  return safe_normalize(mix(normal, bumped, saturate(strength)), normal);
+}
+
+// The share of light that a surface between two clear media reflects.
+float DielectricFresnel(float cosine, float ior) {
+  const float c = std::fabs(cosine);
+  const float g_squared = ior * ior - 1 + c * c;
+  if (!(g_squared > 0)) return 1;
+  const float g = std::sqrt(g_squared);
+  const float a = (g - c) / (g + c), b = (c * (g + c) - 1) / (c * (g - c) + 1);
+  return 0.5f * a * a * (1 + b * b);
+}
+
+}  // namespace
+
+void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* registers, const ShaderProgram& program,
+              const ShadingPoint& point, ClosureList& closures) {
+  // Operands of the current step, counted from the one behind the result.
+  const auto number = [&](int i) -> float { return registers[code[2 + i]]; };
+  const auto vector = [&](int i) -> float3 {
+    const float* first = registers + code[2 + i];
+    return {first[0], first[1], first[2]};
+  };
+  const auto set = [&](float value) { registers[code[1]] = value; };
+  const auto set3 = [&](float3 value) { std::memcpy(registers + code[1], &value, sizeof(value)); };
+  const auto set4 = [&](float4 value) { std::memcpy(registers + code[1], &value, sizeof(value)); };
+
+  // Closures have no result: their operands begin one earlier.
+  const auto closure_number = [&](int i) -> float { return registers[code[1 + i]]; };
+  const auto closure_vector = [&](int i) -> float3 {
+    const float* first = registers + code[1 + i];
+    return {first[0], first[1], first[2]};
+  };
+  const auto tinted_weight = [&] { return closure_vector(1) * closure_number(0); };
+
+  while (code < end) {
+    switch (static_cast<Operation>(code[0])) {
+      case Operation::kAdd:
+        set(number(0) + number(1));
+        code += 4;
+        break;
+      case Operation::kSubtract:
+        set(number(0) - number(1));
+        code += 4;
+        break;
+      case Operation::kMultiply:
+        set(number(0) * number(1));
+        code += 4;
+        break;
+      case Operation::kSine:
+        set(std::sin(number(0)));
+        code += 3;
+        break;
+      case Operation::kMinimum:
+        set(std::min(number(0), number(1)));
+        code += 4;
+        break;
+      case Operation::kMaximum:
+        set(std::max(number(0), number(1)));
+        code += 4;
+        break;
+      case Operation::kLessThan:
+        set(number(0) < number(1) ? 1.0f : 0.0f);
+        code += 4;
+        break;
+      case Operation::kWrap:
+        set(Wrap(number(0), number(1), number(2)));
+        code += 5;
+        break;
+      case Operation::kMultiplyAdd:
+        set(number(0) * number(1) + number(2));
+        code += 5;
+        break;
+      case Operation::kClamp:
+        set(std::min(std::max(number(0), number(1)), number(2)));
+        code += 5;
+        break;
+      case Operation::kMix:
+        set(mix(number(1), number(2), saturate(number(0))));
+        code += 5;
+        break;
+
+      case Operation::kPack:
+        set3({number(0), number(1), number(2)});
+        code += 5;
+        break;
+      case Operation::kMixColor:
+        set3(mix(vector(1), vector(2), saturate(number(0))));
+        code += 5;
+        break;
+      case Operation::kInvert:
+        set3(mix(vector(1), float3{1, 1, 1} - vector(1), number(0)));
+        code += 4;
+        break;
+      case Operation::kGamma:
+        set3(Gamma(vector(0), number(1)));
+        code += 4;
+        break;
+      case Operation::kRgbToHsl:
+        set3(RgbToHsl(vector(0)));
+        code += 3;
+        break;
+      case Operation::kHslToRgb:
+        set3(HslToRgb(vector(0)));
+        code += 3;
+        break;
+      case Operation::kLuminance:
+        set(luminance(vector(0)));
+        code += 3;
+        break;
+      case Operation::kAverage:
+        set(reduce_add(vector(0)) / 3);
+        code += 3;
+        break;
+      case Operation::kBlackbody:
+        set3(BlackbodyColor(number(0)));
+        code += 3;
+        break;
+      case Operation::kMappingMatrix: {
+        const Transform matrix = MappingMatrix(vector(0), vector(1), vector(2));
+        std::memcpy(registers + code[1], &matrix, sizeof(matrix));
+        code += 5;
+        break;
+      }
+      case Operation::kTransformPoint: {
+        const float* m = registers + code[3];
+        set3(transform_point({{m[0], m[1], m[2], m[3]}, {m[4], m[5], m[6], m[7]}, {m[8], m[9], m[10], m[11]}},
+                             vector(0)));
+        code += 4;
+        break;
+      }
+      case Operation::kRotateZ:
+        set3(RotateZ(vector(0), vector(1), number(2)));
+        code += 5;
+        break;
+      case Operation::kDotProduct:
+        set(dot(vector(0), vector(1)));
+        code += 4;
+        break;
+
+      case Operation::kChecker:
+        set(Checker(vector(0), number(1)) ? 1.0f : 0.0f);
+        code += 4;
+        break;
+      case Operation::kNoise:
+      case Operation::kNoiseColor: {
+        const NoiseSettings settings{number(2), number(3), number(4), code[7] != 0};
+        const float3 position = vector(0) * number(1);
+        if (static_cast<Operation>(code[0]) == Operation::kNoise) {
+          set(FractalNoise(position, settings));
+        } else {
+          set3(FractalNoiseColor(position, settings));
+        }
+        code += 8;
+        break;
+      }
+
+      case Operation::kImage: {
+        const float3 position = vector(0);
+        set4(program.textures[code[3]]->Sample(position.x, position.y));
+        code += 4;
+        break;
+      }
+      case Operation::kImageBox:
+        set4(SampleBox(*program.textures[code[4]], vector(0), point.object_normal, number(1)));
+        code += 5;
+        break;
+      case Operation::kEnvironment:
+        set4(program.textures[code[3]]->SampleDirection(vector(0)));
+        code += 4;
+        break;
+      case Operation::kSky:
+        set3(program.skies[code[2]]->Sample(point.position));
+        code += 3;
+        break;
+      case Operation::kIes:
+        set(number(0) * program.ies_files[code[3]]->evaluate(point.object_incoming));
+        code += 4;
+        break;
+
+      case Operation::kNormal:
+        set3(point.normal);
+        code += 2;
+        break;
+      case Operation::kTrueNormal:
+        set3(point.true_normal);
+        code += 2;
+        break;
+      case Operation::kIncoming:
+        set3(point.incoming);
+        code += 2;
+        break;
+      case Operation::kTangent:
+        set3(point.tangent);
+        code += 2;
+        break;
+      case Operation::kUv: {
+        const float2 uv = point.uv + ChangeAside(point, code[2]).uv;
+        set3({uv.x, uv.y, 0});
+        code += 3;
+        break;
+      }
+      case Operation::kObjectPosition:
+        set3(point.object_position + ChangeAside(point, code[2]).object_position);
+        code += 3;
+        break;
+      case Operation::kBackFacing:
+        set(point.back_facing ? 1.0f : 0.0f);
+        code += 2;
+        break;
+      case Operation::kIsRay:
+        set(point.ray & code[2] ? 1.0f : 0.0f);
+        code += 3;
+        break;
+      case Operation::kRayLength:
+        set(point.ray_length);
+        code += 2;
+        break;
+
+      case Operation::kNormalMap:
+        set3(ApplyNormalMap(point, vector(0), number(1)));
+        code += 4;
+        break;
+      case Operation::kBump: {
+        const float heights[3] = {number(0), number(1), number(2)};
+        set3(ApplyBump(point, heights, vector(3), number(4), number(5)));
+        code += 8;
+        break;
+      }
+      case Operation::kFresnel: {
+        const float ior = std::max(number(0), 1e-5f);
+        set(DielectricFresnel(dot(point.incoming, vector(1)), point.back_facing ? 1 / ior : ior));
+        code += 4;
+        break;
+      }
+
+      case Operation::kSkipIfZero:
+        code += closure_number(0) == 0 ? 3 + code[2] : 3;
+        break;
+      case Operation::kSkipUnlessScattering:
+        code += closures.wants_scattering ? 2 : 2 + code[1];
+        break;
+
+      case Operation::kEmission:
+        AddEmission(closures, tinted_weight() * closure_number(2));
+        code += 4;
+        break;
+      case Operation::kTransparent:
+        AddTransparent(closures, tinted_weight());
+        code += 3;
+        break;
+      case Operation::kDiffuse:
+        AddDiffuse(closures, point, tinted_weight(), closure_vector(2));
+        code += 4;
+        break;
+      case Operation::kTranslucent:
+        AddTranslucent(closures, point, tinted_weight(), closure_vector(2));
+        code += 4;
+        break;
+      case Operation::kGlossy:
+        AddGlossy(closures, point, tinted_weight(), closure_vector(2), closure_number(3));
+        code += 5;
+        break;
+      case Operation::kRefraction:
+        AddRefraction(closures, point, tinted_weight(), closure_vector(2), closure_number(3), closure_number(4));
+        code += 6;
+        break;
+      case Operation::kGlass:
+        AddGlass(closures, point, tinted_weight(), closure_vector(2), closure_number(3), closure_number(4));
+        code += 6;
+        break;
+      case Operation::kMetallic:
+        AddMetallic(closures, point, make_float3(closure_number(0)), closure_vector(2), closure_number(3),
+                    closure_vector(1), closure_vector(4), {closure_number(5), closure_number(6), closure_vector(7)});
+        code += 9;
+        break;
+      case Operation::kPrincipled: {
+        PrincipledParameters p;
+        p.base_color = closure_vector(1);
+        p.metallic = closure_number(2);
+        p.roughness = closure_number(3);
+        p.ior = closure_number(4);
+        p.alpha = closure_number(5);
+        p.normal = closure_vector(6);
+        p.specular_ior_level = closure_number(7);
+        p.specular_tint = closure_vector(8);
+        p.anisotropy = {closure_number(9), closure_number(10), closure_vector(11)};
+        p.transmission_weight = closure_number(12);
+        p.coat_weight = closure_number(13);
+        p.coat_roughness = closure_number(14);
+        p.sheen_weight = closure_number(15);
+        p.sheen_roughness = closure_number(16);
+        p.sheen_tint = closure_vector(17);
+        p.emission_color = closure_vector(18);
+        p.emission_strength = closure_number(19);
+        AddPrincipled(closures, point, make_float3(closure_number(0)), p);
+        code += 21;
+        break;
+      }
+      case Operation::kPrincipledGlow:
+        if (!closures.wants_scattering) {
+          PrincipledParameters p;
+          p.normal = point.normal;
+          p.alpha = closure_number(1);
+          p.emission_color = closure_vector(2);
+          p.emission_strength = closure_number(3);
+          AddPrincipled(closures, point, make_float3(closure_number(0)), p);
+        }
+        code += 5;
+        break;
+      case Operation::kAov:
+        closures.aov = closure_vector(0);
+        code += 2;
+        break;
+    }
+  }
+}
+
+void EvaluateShader(const ShaderProgram& program, const ShadingPoint& point, ClosureList& closures) {
+  constexpr std::size_t kUsualRegisters = 512;
+  std::array<float, kUsualRegisters> usual_registers;
+  std::vector<float> many_registers;
+  float* registers = usual_registers.data();
+  if (static_cast<std::size_t>(program.register_count) > kUsualRegisters) {
+    many_registers.resize(static_cast<std::size_t>(program.register_count));
+    registers = many_registers.data();
+  }
+  std::copy(program.constants.begin(), program.constants.end(),
+            registers + program.register_count - program.constants.size());
+  RunSteps(program.code.data(), program.code.data() + program.code.size(), registers, program, point, closures);
+}
+
+}  // namespace ccl

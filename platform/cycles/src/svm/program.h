@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "kernel/closure.h"
+#include "kernel/shading_point.h"
+#include "util/types.h"
+
+namespace ccl {
+
+class IESFile;
+class SkyTexture;
+struct Texture;
+
+// A shader graph as a list of steps over numbered registers: constants are folded, what isn't needed is left out.
+// Nothing in it changes once it was compiled, so any number of threads may run it, and its textures live as long as it.
+struct ShaderProgram {
+  std::vector<std::uint16_t> code;  // steps of an operation, the register of its result and its operands
+  std::vector<float> constants;     // content of the last registers
+  int register_count = 0;           // including the constants
+
+  std::vector<std::shared_ptr<const Texture>> textures;
+  std::vector<std::shared_ptr<const SkyTexture>> skies;
+  std::vector<std::shared_ptr<const IESFile>> ies_files;
+
+  // What the program can leave in a closure list.
+  bool has_scattering = false;
+  bool has_transparency = false;
+
+  // What it sends out as a light source, so to any ray but one of the camera, on its front and behind. Constant means
+  // the same everywhere; otherwise only a rough average is known.
+  bool is_constant_emission = true;
+  float3 constant_emission;
+  float3 constant_emission_behind;
+  float3 mean_emission;
+  float3 mean_emission_behind;
+
+  // Which optional members of a shading point it reads.
+  bool uses_uv = false;
+  bool uses_object = false;  // position and normal in the object's space
+  bool uses_tangent = false;
+  bool uses_changes = false;
+  bool uses_light_direction = false;
+
+  // The sun's disc, if the program shows a sky with one.
+  struct Sun {
+    bool is_present = false;
+    float3 direction{0, 0, 1};  // towards it, world space
+    float half_angle = 0;
+  };
+  Sun sun;
+};
+
+// Adds what the surface, light or background does at a point to an empty closure list.
+void EvaluateShader(const ShaderProgram& program, const ShadingPoint& point, ClosureList& closures);
+
+}  // namespace ccl
