@@ -1,0 +1,209 @@
+#include "pathtracing/PathTracingSystem.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include "Camera.h"
+#include "EngineStatus.h"
+#include "RenderEngine.h"
+#include "SceneSnapshot.h"
+#include "config/AppSettings.h"
+#include "pathtracing/RenderDevices.h"
+#include "world/AppRequests.h"
+#include "world/ImageCache.h"
+#include "world/Notifications.h"
+#include "world/PathTraceOutput.h"
+#include "world/Picking.h"
+#include "world/RenderRequests.h"
+#include "world/World.h"
+
+namespace engine {
+
+namespace {
+
+// Calls `handle` with a request that waits in the world's context, and erases it.
+template <class Request, class Handler>
+void HandleRequest(world::World& world, Handler handle) {
+  if (!world.ctx().contains<Request>()) return;
+  handle(std::as_const(world.ctx().get<Request>()));
+  world.ctx().erase<Request>();
+}
+
+std::set<RenderDevice> ChooseDevices(const config::AppSettings& settings) {
+  return CreateActiveDeviceSet(settings.enabled_gpu_device_ids, settings.use_gpu_rendering,
+                               settings.number_of_render_threads);
+}
+
+bool HasGpu(const std::set<RenderDevice>& devices) {
+  return std::ranges::any_of(devices, [](const auto& device) { return device.type == RenderDeviceType::kGpu; });
+}
+
+// Sets a distance of the scene's camera to that of a picked point.
+void SetCameraDistance(world::World& world, const world::PickingResult& pick, float world::Camera::*distance) {
+  const world::Entity entity = world.GetEntity(world.view<world::Camera>().front());
+  if (!entity.IsValid()) return;
+  auto& camera = entity.Get<world::Camera>();
+  camera.*distance = GetViewDistance(camera, pick.position);
+  entity.MarkDirty();
+}
+
+}  // namespace
+
+PathTracingSystem::PathTracingSystem(const PathTracingSystemOptions& options)
+    : interactive_(options.interactive),
+      status_(std::make_unique<EngineStatus>()),
+      snapshot_(std::make_unique<SceneSnapshot>()) {
+  InitRendering(options.resources_dir);
+}
+
+PathTracingSystem::~PathTracingSystem() = default;
+
+void PathTracingSystem::OnInit(world::World& world) {
+  world.ctx().emplace<world::PickMode>(world::PickMode::None);
+  world.ctx().emplace<world::EngineState>();
+  world.ctx().emplace<world::PathTraceOutput>();
+
+  auto& settings = world.ctx().get<config::AppSettings>();
+  const std::set<RenderDevice> gpus = GetGpuDevices();
+  if (interactive_ && world::SelectGpusForRendering(settings, gpus)) {
+    spdlog::info("Selected {} GPU(s) for rendering", gpus.size());
+    world.ctx().emplace<world::SaveAppSettingsRequest>();
+  }
+
+  const std::set<RenderDevice> active = ChooseDevices(settings);
+  engine_ = std::make_unique<RenderEngine>(active, imaging::ImageLoader(world::GetImageCache(world)));
+  engine_->AddObserver(*status_);
+
+  available_devices_ = {.cpu_device = GetFirstCpuDevice(), .gpu_devices = gpus, .gpu_active = HasGpu(active)};
+  world.ctx().emplace<const world::AvailableRenderDevices&>(available_devices_);
+}
+
+void PathTracingSystem::OnUpdate(world::World& world) {
+  HandleDeviceRequest(world);
+  FallBackToCpu(world);
+  HandleEngineRequests(world);
+  HandlePicks(world);
+  HandleSceneUpdate(world);
+  UpdatePathTracingResult(world);
+}
+
+void PathTracingSystem::OnDestroy(world::World& world) {
+  engine_->Stop();
+  engine_->RemoveObserver(*status_);
+  world.ctx().erase<const world::AvailableRenderDevices>();  // it refers to this system
+}
+
+RenderCompletion PathTracingSystem::WaitForRenderCompletion(std::chrono::milliseconds time_out, std::stop_token stop) {
+  return status_->Wait(time_out, std::move(stop));
+}
+
+void PathTracingSystem::HandleDeviceRequest(world::World& world) {
+  HandleRequest<world::UpdateRenderDevicesRequest>(world, [&](const auto&) {
+    fell_back_to_cpu_ = false;
+    // A new session knows nothing of the scene.
+    if (SetActiveDevices(ChooseDevices(world.ctx().get<config::AppSettings>()))) SubmitSnapshot(world);
+  });
+}
+
+void PathTracingSystem::FallBackToCpu(world::World& world) {
+  const bool gpu_failed = available_devices_.gpu_active && status_->GetPreProcessingCount() != device_change_count_ &&
+                          status_->GetRenderState() == world::RenderState::kFailed;
+  if (!interactive_ || fell_back_to_cpu_ || !gpu_failed) return;
+
+  const std::string error = status_->Get().error;
+  spdlog::warn("The render failed on the GPU, rendering on the CPU instead: {}", error);
+  fell_back_to_cpu_ = true;
+
+  const int threads = world.ctx().get<config::AppSettings>().number_of_render_threads;
+  SetActiveDevices(CreateActiveDeviceSet(std::nullopt, false, threads));
+  SubmitSnapshot(world);
+
+  world::DisplayNotification(
+      world,
+      {.severity = world::NotificationSeverity::kWarning,
+       .message = fmt::format("The render failed on the GPU, so Lumentide renders on the CPU until you restart it. "
+                              "The GPU reported: {}",
+                              error),
+       .action = std::nullopt});
+}
+
+void PathTracingSystem::HandleEngineRequests(world::World& world) {
+  HandleRequest<world::StartRenderingRequest>(world, [&](const auto&) {
+    if (!engine_->IsRenderingStarted()) engine_->Start();
+  });
+  HandleRequest<world::PauseRenderingRequest>(world, [&](const auto&) {
+    if (status_->GetRenderState() == world::RenderState::kRendering) engine_->Pause();
+  });
+  HandleRequest<world::ResumeRenderingRequest>(world, [&](const auto&) {
+    if (status_->GetRenderState() == world::RenderState::kPaused) engine_->Resume();
+  });
+  HandleRequest<world::DumpShaderGraphsInDotFormatRequest>(
+      world, [&](const auto& request) { engine_->WriteShaderGraphsInDotFormat(request.path); });
+}
+
+void PathTracingSystem::HandlePicks(world::World& world) {
+  HandleRequest<world::DofPickRequest>(world, [&](const auto& request) {
+    const auto pick = engine_->Pick(request.pixel);
+    if (pick && pick->hit) SetCameraDistance(world, *pick, &world::Camera::perspective_focal_distance);
+  });
+  HandleRequest<world::InfoPickRequest>(world, [&](const auto& request) {
+    if (const auto pick = engine_->Pick(request.pixel)) world.ctx().insert_or_assign(*pick);
+  });
+  HandleRequest<world::ProbePickRequest>(world, [&](const auto& request) {
+    world.ctx().insert_or_assign(world::ProbePickResult{request.pixel, engine_->Pick(request.pixel)});
+  });
+  HandleRequest<world::MaterialPickRequest>(world, [&](const auto& request) {
+    const auto pick = engine_->Pick(request.pixel);
+    if (pick && pick->hit) world::SelectMaterial(world, pick->material);
+  });
+  HandleRequest<world::NearClipPickRequest>(world, [&](const auto& request) {
+    const auto pick = engine_->Pick(request.pixel);
+    if (pick && pick->hit) SetCameraDistance(world, *pick, &world::Camera::near_clip_depth);
+  });
+}
+
+void PathTracingSystem::HandleSceneUpdate(world::World& world) {
+  if (snapshot_->Capture(world)) SubmitSnapshot(world);
+}
+
+void PathTracingSystem::UpdatePathTracingResult(world::World& world) {
+  const auto& state = world.ctx().insert_or_assign(status_->Get());
+  auto& output = world.ctx().get<world::PathTraceOutput>();
+
+  // A frame of an older scene is never shown as the new one. The engine's reports are all of the level it is at.
+  if (output.stats.scene_update_level < state.update_level) {
+    output = {};
+    output.stats.scene_update_level = state.update_level;
+    output.stats.gpu = world.ctx().get<config::AppSettings>().use_gpu_rendering;
+  }
+  if (!state.frame.image) return;
+
+  output.image = state.frame.image;
+  output.size = state.frame.size;
+  output.stats.samples = state.frame.samples;
+  output.stats.target_samples = state.frame.target_samples;
+  output.stats.gpu = state.pre_processing.gpu;
+  output.stats.render_time_ms = status_->GetRenderTimeMs();
+  if (state.state == world::RenderState::kFinished) {
+    output.stats.samples = output.stats.target_samples = state.render_done.samples;
+  }
+}
+
+bool PathTracingSystem::SetActiveDevices(const std::set<RenderDevice>& devices) {
+  const bool restarted = engine_->SetActiveDevices(devices);
+  device_change_count_ = status_->GetPreProcessingCount();
+  available_devices_.gpu_active = HasGpu(devices);
+  return restarted;
+}
+
+void PathTracingSystem::SubmitSnapshot(world::World& world) {
+  engine_->Update(snapshot_->Get());
+  world.ctx().insert_or_assign(world::SubmittedSceneUpdateLevel{engine_->GetUpdateLevel()});
+}
+
+}  // namespace engine

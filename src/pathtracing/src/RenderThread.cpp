@@ -1,0 +1,181 @@
+#include "RenderThread.h"
+
+#include <chrono>
+#include <exception>
+#include <utility>
+
+#include <spdlog/spdlog.h>
+
+#include "Camera.h"
+#include "RenderSession.h"
+
+namespace engine {
+
+namespace {
+
+// How long a request to stop may go unnoticed.
+constexpr std::chrono::milliseconds kPollInterval{5};
+
+}  // namespace
+
+RenderThread::RenderThread(std::set<RenderDevice> devices, imaging::ImageLoader image_loader,
+                           const Observers& observers)
+    : devices_(std::move(devices)), image_loader_(std::move(image_loader)), observers_(observers) {}
+
+RenderThread::~RenderThread() { Stop(); }
+
+void RenderThread::Start() {
+  if (!IsRunning()) thread_ = std::thread(&RenderThread::Run, this);
+}
+
+void RenderThread::Stop() {
+  if (!IsRunning()) return;
+  stop_ = true;
+  thread_.join();
+  stop_ = false;
+}
+
+void RenderThread::Push(std::uint32_t update_level, std::shared_ptr<const world::RenderData> snapshot) {
+  {
+    std::lock_guard lock(mutex_);
+    if (waiting_) ++skipped_updates_;
+    waiting_ = {update_level, std::move(snapshot)};
+  }
+  wake_up_.notify_one();
+}
+
+void RenderThread::Pause() {
+  std::lock_guard lock(mutex_);
+  if (paused_ || !session_) return;
+  session_->Pause();
+  paused_ = true;
+  Notify(&IRenderEngineObserver::OnPause);
+}
+
+void RenderThread::Resume() {
+  {
+    std::lock_guard lock(mutex_);
+    if (!paused_) return;
+    if (session_) session_->Resume();
+    paused_ = false;
+    Notify(&IRenderEngineObserver::OnResume);
+  }
+  wake_up_.notify_one();
+}
+
+bool RenderThread::IsPaused() const {
+  std::lock_guard lock(mutex_);
+  return paused_;
+}
+
+std::optional<world::PickingResult> RenderThread::Pick(const cgmath::Tuple2<int>& pixel) const {
+  if (!IsRunning()) return std::nullopt;
+  std::lock_guard lock(picking_mutex_);
+  return picking_kernel_.Pick(pixel);
+}
+
+void RenderThread::WriteShaderGraphsInDotFormat(const util::Path& folder) const {
+  std::lock_guard lock(mutex_);
+  if (session_) session_->WriteShaderGraphsInDotFormat(folder);
+}
+
+void RenderThread::Run() {
+  spdlog::info("Starting render thread");
+  for (const RenderDevice& device : devices_) spdlog::info("Using device: {}", GetLabel(device));
+
+  while (!stop_) {
+    if (const std::optional<Update> update = TakeNewestUpdate()) Render(*update);
+  }
+
+  EndSession();
+  std::lock_guard lock(mutex_);
+  paused_ = false;
+}
+
+std::optional<RenderThread::Update> RenderThread::TakeNewestUpdate() {
+  std::unique_lock lock(mutex_);
+  if (!wake_up_.wait_for(lock, kPollInterval, [this] { return waiting_ && !paused_; })) return std::nullopt;
+
+  std::optional<Update> update = std::exchange(waiting_, std::nullopt);
+  if (const int skipped = std::exchange(skipped_updates_, 0))
+    spdlog::debug("Skipping {} outdated scene updates", skipped);
+
+  spdlog::debug("Pre-processing start update_level={}", update->level);
+  Notify(&IRenderEngineObserver::PreProcessingStart, PreProcessingStartData{update->level});
+  return update;
+}
+
+void RenderThread::Render(const Update& update) {
+  const auto start = std::chrono::steady_clock::now();
+  try {
+    const std::shared_ptr<const world::RenderData> snapshot = UpdatePicks(update);
+
+    PreProcessingDoneData done;
+    if (!session_ || session_->HasFailed()) StartSession();
+    if (!session_->Update(update.level, *snapshot, done)) {
+      // The previous render failed in the meantime, and an error stays with its session.
+      StartSession();
+      session_->Update(update.level, *snapshot, done);
+    }
+
+    const std::chrono::duration<float, std::milli> time = std::chrono::steady_clock::now() - start;
+    spdlog::debug("Pre-processing done time={} ms", static_cast<int>(time.count()));
+    Notify(&IRenderEngineObserver::PreProcessingDone, done);
+    Notify(&IRenderEngineObserver::RenderStart, OnRenderStartData{});
+  } catch (const std::exception& error) {
+    // The session holds half of the snapshot and would take it for the whole.
+    EndSession();
+    spdlog::error("Render failed: {}", error.what());
+    Notify(&IRenderEngineObserver::OnRenderFailed, OnRenderFailedData{update.level, error.what()});
+  }
+}
+
+// Brings the picks to the snapshot and returns what is to be rendered: the snapshot, or one with a focused camera.
+std::shared_ptr<const world::RenderData> RenderThread::UpdatePicks(const Update& update) {
+  std::lock_guard lock(picking_mutex_);
+  picking_kernel_.Update(update.level, *update.snapshot);
+
+  const std::shared_ptr<const world::Camera> camera = Focus(update.snapshot->camera);
+  if (camera == update.snapshot->camera) return update.snapshot;
+
+  auto focused = std::make_shared<world::RenderData>(*update.snapshot);
+  focused->camera = camera;
+  return focused;
+}
+
+std::shared_ptr<const world::Camera> RenderThread::Focus(const std::shared_ptr<const world::Camera>& camera) {
+  if (camera->projection_type != world::ProjectionType::kPerspective || !camera->perspective_auto_focus) return camera;
+
+  if (scene_camera_ != camera) {
+    scene_camera_ = camera;
+    focused_camera_ = camera;
+  }
+
+  const cgmath::Size<int> resolution = GetRenderResolution(*camera);
+  const std::optional<world::PickingResult> pick = picking_kernel_.Pick({resolution.width / 2, resolution.height / 2});
+  if (!pick || !pick->hit) return focused_camera_;
+
+  const float distance = GetViewDistance(*camera, pick->position);
+  if (distance != focused_camera_->perspective_focal_distance) {
+    auto focused = std::make_shared<world::Camera>(*camera);
+    focused->perspective_focal_distance = distance;
+    focused_camera_ = std::move(focused);
+  }
+  return focused_camera_;
+}
+
+void RenderThread::StartSession() {
+  EndSession();
+  auto session = std::make_unique<RenderSession>(devices_, image_loader_, *this);
+  std::lock_guard lock(mutex_);
+  session_ = std::move(session);
+  if (paused_) session_->Pause();
+}
+
+void RenderThread::EndSession() {
+  std::unique_lock lock(mutex_);
+  const std::unique_ptr<RenderSession> session = std::move(session_);
+  lock.unlock();  // the session waits for its threads when it goes
+}
+
+}  // namespace engine

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "device/device.h"
+#include "world/RenderDevice.h"
+#include "world/RenderEvents.h"
+
+namespace engine {
+
+bool IsRenderingInitialized();
+
+// What the render library calls the device that these make together.
+ccl::DeviceInfo ChooseSessionDevice(const std::set<RenderDevice>& devices);
+ccl::DeviceInfo GetCpuDeviceInfo();
+
+namespace detail {
+
+// How far a GPU is with its kernels, as its status text tells it.
+KernelLoadingData ParseKernelLoadingStatus(const std::string& status);
+
+}  // namespace detail
+}  // namespace engine

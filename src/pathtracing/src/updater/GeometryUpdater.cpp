@@ -1,0 +1,171 @@
+#include "updater/GeometryUpdater.h"
+
+#include <set>
+#include <utility>
+
+#include <spdlog/spdlog.h>
+
+#include "updater/TangentSpaceGenerator.h"
+#include "updater/Transforms.h"
+
+namespace engine {
+
+namespace {
+
+void SetTriangles(ccl::Mesh& target, std::vector<ccl::float3> vertices, std::vector<int> indices) {
+  const std::size_t triangle_count = indices.size() / 3;
+  target.verts = ccl::array<ccl::float3>(std::move(vertices));
+  target.set("triangles", ccl::array<int>(std::move(indices)));
+  target.set("shader", ccl::array<int>(triangle_count, 0));
+  target.set("smooth", ccl::array<bool>(triangle_count, true));
+}
+
+// Vertices and triangles alone: the renderer computes smooth normals.
+void UploadSimple(const world::TriangleMesh& mesh, ccl::Mesh& target) {
+  std::vector<ccl::float3> vertices;
+  vertices.reserve(mesh.vertex.size());
+  for (const cgmath::Point3f& p : mesh.vertex) vertices.push_back({p.x, p.y, p.z});
+
+  std::vector<int> indices;
+  indices.reserve(mesh.index.size() * 3);
+  for (const auto& triangle : mesh.index) indices.insert(indices.end(), {triangle.x, triangle.y, triangle.z});
+
+  SetTriangles(target, std::move(vertices), std::move(indices));
+}
+
+bool UploadWithTangents(const world::TriangleMesh& mesh, ccl::Mesh& target) {
+  TangentSpaceGenerator::Output output;
+  if (!TangentSpaceGenerator(mesh).Generate(output)) return false;
+
+  SetTriangles(target, std::move(output.positions), std::move(output.indices));
+  target.set("uv", ccl::array<ccl::float2>(std::move(output.uvs)));
+  target.set("N", ccl::array<ccl::float3>(std::move(output.normals)));
+  target.set("tangent", ccl::array<ccl::float3>(std::move(output.tangents)));
+  target.set("tangent_sign", ccl::array<float>(std::move(output.tangent_signs)));
+  return true;
+}
+
+}  // namespace
+
+GeometryUpdater::Ids GeometryUpdater::UpdateMeshes(const Meshes& meshes) {
+  Ids uploaded;
+  for (const auto& [id, mesh] : meshes) {
+    ccl::Mesh* target = meshes_.GetOrCreate(id);
+    if (uploaded_meshes_[id] == mesh.mesh) continue;
+    UploadMesh(id, mesh.mesh, *target);
+    uploaded.insert(id);
+  }
+  meshes_.Sweep(true);
+  std::erase_if(uploaded_meshes_, [&](const auto& entry) { return !meshes.contains(entry.first); });
+  return uploaded;
+}
+
+GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, const Meshes& meshes, Ids& uploaded) {
+  Ids changed;
+  for (const auto& [id, object] : objects) {
+    if (!object.visible) continue;
+
+    ccl::Mesh* mesh = meshes_.Find(object.mesh_id);
+    if (!mesh) {
+      spdlog::warn("Could not find mesh for object {} with mesh id {}, skipping object update.", id, object.mesh_id);
+      continue;
+    }
+
+    ccl::Object* target = objects_.GetOrCreate(id);
+    const auto applied = applied_objects_.find(id);
+    if (applied != applied_objects_.end() && applied->second == object && target->geometry == mesh) continue;
+
+    if (mesh->transform_applied && !uploaded.contains(object.mesh_id)) RestoreMesh(object.mesh_id, meshes, uploaded);
+    target->set("tfm", ToCcl(object.object_to_world));
+    target->set("geometry", mesh);
+    target->tag_update(&scene_);
+    applied_objects_.insert_or_assign(id, object);
+    changed.insert(id);
+  }
+  objects_.Sweep(true);
+  std::erase_if(applied_objects_, [&](const auto& entry) { return !objects_.Find(entry.first); });
+  return changed;
+}
+
+void GeometryUpdater::UpdateScatters(const Scatters& scatters, const Meshes& meshes, Ids& uploaded) {
+  std::vector<ccl::Object*> surplus;
+
+  std::erase_if(scatters_, [&](const auto& entry) {
+    if (scatters.contains(entry.first)) return false;
+    surplus.insert(surplus.end(), entry.second.objects.begin(), entry.second.objects.end());
+    return true;
+  });
+  for (const auto& [id, data] : scatters) UpdateScatter(id, data, meshes, uploaded, surplus);
+
+  if (!surplus.empty()) scene_.delete_nodes(std::set<ccl::Object*>(surplus.begin(), surplus.end()), &scene_);
+}
+
+void GeometryUpdater::UpdateScatter(util::UUID id, const std::shared_ptr<const world::ScatterInstanceData>& data,
+                                    const Meshes& meshes, Ids& uploaded, std::vector<ccl::Object*>& surplus) {
+  ScatterEntry& entry = scatters_[id];
+
+  std::vector<ccl::Mesh*> prototypes;
+  for (const auto& source : data->sources) prototypes.push_back(meshes_.Find(source.mesh_id));
+  if (entry.data == data && entry.prototypes == prototypes) return;
+  entry.data = data;
+  entry.prototypes = std::move(prototypes);
+
+  for (std::size_t i = 0; i < entry.prototypes.size(); ++i) {
+    const util::UUID mesh_id = data->sources[i].mesh_id;
+    if (!entry.prototypes[i]) {
+      spdlog::warn("Could not find mesh {} for scatter {}, skipping its instances.", mesh_id, id);
+    } else if (entry.prototypes[i]->transform_applied) {
+      RestoreMesh(mesh_id, meshes, uploaded);
+    }
+  }
+
+  // The objects of earlier instances are used again.
+  std::size_t count = 0;
+  for (std::size_t i = 0; i < data->transforms.size(); ++i) {
+    const std::size_t source = data->source_index[i];
+    ccl::Mesh* prototype = source < entry.prototypes.size() ? entry.prototypes[source] : nullptr;
+    if (!prototype) continue;
+
+    if (count == entry.objects.size()) entry.objects.push_back(scene_.create_node<ccl::Object>());
+    ccl::Object* object = entry.objects[count++];
+    object->set("tfm", ToCcl(data->transforms[i]));
+    object->set("geometry", prototype);
+    object->tag_update(&scene_);
+  }
+  surplus.insert(surplus.end(), entry.objects.begin() + count, entry.objects.end());
+  entry.objects.resize(count);
+}
+
+std::size_t GeometryUpdater::GetScatterObjectCount() const {
+  std::size_t count = 0;
+  for (const auto& [id, entry] : scatters_) count += entry.objects.size();
+  return count;
+}
+
+// Triangles get their shaders afterwards, from the material map.
+void GeometryUpdater::UploadMesh(util::UUID id, const std::shared_ptr<const world::TriangleMesh>& mesh,
+                                 ccl::Mesh& target) {
+  target.clear();
+  if (!world::HasValidIndices(*mesh)) {
+    spdlog::warn("Mesh {} has triangles with vertices that don't exist and is left out.", id);
+  } else if (mesh->normal.empty() || mesh->texture_coord.empty()) {
+    UploadSimple(*mesh, target);
+  } else if (!UploadWithTangents(*mesh, target)) {
+    spdlog::warn("Failed to generate tangent space for mesh node {}, falling back to simple mesh creation", id);
+    UploadSimple(*mesh, target);
+  }
+  target.tag_update(&scene_, true);
+  uploaded_meshes_[id] = mesh;
+}
+
+// The renderer may bake the place of a mesh's only object into its vertices. Before such an object moves, the mesh
+// needs its own vertices back.
+void GeometryUpdater::RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded) {
+  const auto mesh = meshes.find(id);
+  ccl::Mesh* target = meshes_.Find(id);
+  if (mesh == meshes.end() || !target) return;
+  UploadMesh(id, mesh->second.mesh, *target);
+  uploaded.insert(id);
+}
+
+}  // namespace engine
