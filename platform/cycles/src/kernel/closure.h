@@ -1,9 +1,9 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 
-#include "util/types.h"
+#include "kernel/microfacet.h"
+#include "kernel/warp.h"
 
 namespace ccl {
 
@@ -31,29 +31,39 @@ struct Closure {
   ClosureType type;
   FresnelType fresnel;
   float3 weight;
-  float3 normal;
-  float3 tangent;            // axis of alpha_x, unit
-  float alpha_x, alpha_y;    // GGX; the sheen's roughness is alpha_x
-  float ior;                 // of the far side relative to the viewer's side
-  float3 f0, f82;            // f82: factor of the F82 term, see FresnelF82
-  float3 transmission_tint;  // of what a glass lets through
-  float energy_scale;        // makes up for light lost between microfacets, 1 for the plain closures
-  float sample_weight;       // share of the samples, not normalised
+  float sample_weight;  // share of the samples, not normalised
+
+  Frame frame;            // z is the normal, x the axis of alpha.x
+  float3 incoming;        // towards the viewer, in the frame
+  float incoming_lambda;  // GgxLambda of it
+  Roughness alpha;        // GGX
+  float ior;              // of the far side relative to the viewer's side
+  float3 f0;              // reflectance at normal incidence
+  float3 f82;             // see FresnelF82
+  float3 transmission_tint;
+  float sheen_roughness;
 };
 
-// What a shader program leaves behind.
+// What a shader program leaves behind. Large: one list serves a thread for all its paths.
 struct ClosureList {
   static constexpr int kCapacity = 24;
 
   // In: without it only emission, transparency and aov matter, and the functions below skip the rest.
   bool wants_scattering = true;
+  // In: microfacet closures get at least this GGX alpha, since paths that have been blurred before can't show more.
+  float least_alpha = 0;
 
   int size = 0;
   float3 emission{};      // radiance towards the viewer
   float3 transparency{};  // share of light that goes straight through
   float3 aov{};           // colour for the named output pass
   float3 albedo{};        // sum of what the closures reflect and let through, transparency excluded
-  std::array<Closure, kCapacity> closures;
+  Closure closures[kCapacity];
+
+  void Clear() {
+    size = 0;
+    emission = transparency = aov = albedo = {};
+  }
 };
 
 // Each function takes the weight that mix and add closures leave for the node. Normals are unit and may point anywhere
@@ -94,8 +104,6 @@ struct PrincipledParameters {
   float transmission_weight = 0;
   float coat_weight = 0;
   float coat_roughness = 0.03f;
-  float coat_ior = 1.5f;
-  float3 coat_tint{1, 1, 1};
   float sheen_weight = 0;
   float sheen_roughness = 0.5f;
   float3 sheen_tint{1, 1, 1};

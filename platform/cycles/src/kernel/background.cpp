@@ -1,0 +1,160 @@
+#include "kernel/background.h"
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+
+#include "kernel/shading_point.h"
+#include "svm/program.h"
+
+namespace ccl {
+namespace {
+
+// Fine enough for a sun of half a degree.
+constexpr int kWidth = 2048, kHeight = 1024;
+constexpr float kRowHeight = kPi / kHeight, kColumnWidth = 2 * kPi / kWidth;
+
+float3 DirectionAt(float column, float row) {
+  const float polar = row * kRowHeight, azimuth = column * kColumnWidth;
+  return {std::sin(polar) * std::cos(azimuth), std::sin(polar) * std::sin(azimuth), std::cos(polar)};
+}
+
+// Solid angle of a pixel.
+float PixelSize(int row) { return kColumnWidth * (std::cos(row * kRowHeight) - std::cos((row + 1) * kRowHeight)); }
+
+// Finds the element of a running sum that holds `target`, and how far into it that is.
+int Find(const float* sums, int count, float target, float& fraction) {
+  const auto element = static_cast<int>(std::upper_bound(sums, sums + count - 1, target) - sums);
+  const float begin = element > 0 ? sums[element - 1] : 0, size = sums[element] - begin;
+  fraction = size > 0 ? std::clamp((target - begin) / size, 0.0f, 0x1.fffffep-1f) : 0.5f;
+  return element;
+}
+
+}  // namespace
+
+std::shared_ptr<const Background> Background::Build(const SceneData& scene, std::shared_ptr<const Background> previous,
+                                                    const std::atomic<bool>& cancelled) {
+  std::shared_ptr<const ShaderProgram> program;
+  if (scene.background.is_used && scene.background.shader < scene.shaders.size()) {
+    program = scene.shaders[scene.background.shader];
+  }
+  if (previous && previous->program_ == program) return previous;
+
+  auto background = std::make_shared<Background>();
+  background->program_ = program;
+  if (!program || program->is_constant_emission) return background;
+  if (program->sun.is_present) {
+    background->has_sun_ = true;
+    background->sun_ = FrameAround(program->sun.direction);
+    background->sun_one_minus_cos_ = 2 * sqr(std::sin(0.5f * program->sun.half_angle));
+  }
+  background->BuildMap(cancelled);
+  return cancelled ? nullptr : background;
+}
+
+float3 Background::Radiance(float3 direction, uint32_t ray, ClosureList& result) const {
+  result.Clear();
+  if (!program_) return {0, 0, 0};
+  ShadingPoint point;
+  point.position = point.object_position = direction;
+  point.normal = point.true_normal = point.object_normal = point.incoming = -direction;
+  point.ray = ray;
+  result.wants_scattering = false;
+  EvaluateShader(*program_, point, result);
+  return result.emission;
+}
+
+void Background::BuildMap(const std::atomic<bool>& cancelled) {
+  sums_.resize(size_t{kWidth} * kHeight);
+  row_sums_.resize(kHeight);
+  tbb::parallel_for(0, kHeight, [&](int row) {
+    if (cancelled) return;
+    ClosureList scratch;
+    float sum = 0;
+    for (int column = 0; column < kWidth; ++column) {
+      const float3 direction = DirectionAt(column + 0.5f, row + 0.5f);
+      const float brightness = reduce_add(Radiance(direction, kRayShadow, scratch));
+      const bool is_sun = has_sun_ && len_squared(direction - sun_.z) <= 2.2f * sun_one_minus_cos_ + 2e-5f;
+      const float value = std::isfinite(brightness) && !is_sun ? std::max(brightness, 0.0f) : 0;
+      sums_[size_t{kWidth} * row + column] = value;
+      sum += value;
+    }
+    row_sums_[row] = sum * PixelSize(row);
+  });
+
+  // Keep what exceeds the mean, as running sums.
+  float total = 0;
+  for (const float sum : row_sums_) total += sum;
+  const float mean = total / (4 * kPi);
+  tbb::parallel_for(0, kHeight, [&](int row) {
+    float* values = &sums_[size_t{kWidth} * row];
+    float sum = 0;
+    for (int column = 0; column < kWidth; ++column) {
+      sum += std::max(values[column] - mean * 1.001f, 0.0f);
+      values[column] = sum;
+    }
+    row_sums_[row] = sum * PixelSize(row);
+  });
+  for (int row = 1; row < kHeight; ++row) row_sums_[row] += row_sums_[row - 1];
+  map_importance_ = row_sums_.back() * (0.5f / 3);
+
+  if (has_sun_) {
+    ClosureList scratch;
+    const float solid_angle = 2 * kPi * sun_one_minus_cos_;
+    sun_irradiance_ = reduce_add(Radiance(sun_.z, kRayShadow, scratch)) * solid_angle / 3;
+  }
+}
+
+float Background::SunImportance(const Receiver& receiver) const {
+  const float cosine = dot(receiver.normal, sun_.z);
+  return sun_irradiance_ * std::max(receiver.two_sided ? std::abs(cosine) : cosine + sun_one_minus_cos_ * 2, 0.0f);
+}
+
+float Background::Importance(const Receiver& receiver) const {
+  return map_importance_ + (has_sun_ ? SunImportance(receiver) : 0);
+}
+
+float Background::Sample(const Receiver& receiver, float2 u, float3& direction) const {
+  if (has_sun_) {
+    const float sun = SunImportance(receiver), share = sun / (sun + map_importance_);
+    if (u.x < share) {
+      direction = sun_.ToWorld(SquareToCone({u.x / share, u.y}, sun_one_minus_cos_));
+      return Density(receiver, direction);
+    }
+    u.x = (u.x - share) / (1 - share);
+  }
+  if (!(map_importance_ > 0)) return 0;
+  float row_fraction, column_fraction;
+  const int row = Find(row_sums_.data(), kHeight, u.y * row_sums_.back(), row_fraction);
+  const float* sums = &sums_[size_t{kWidth} * row];
+  const int column = Find(sums, kWidth, u.x * sums[kWidth - 1], column_fraction);
+
+  // Even within the pixel.
+  const float top = std::cos(row * kRowHeight), bottom = std::cos((row + 1) * kRowHeight);
+  const float z = mix(top, bottom, row_fraction), r = safe_sqrt(1 - z * z);
+  const float azimuth = (column + column_fraction) * kColumnWidth;
+  direction = {r * std::cos(azimuth), r * std::sin(azimuth), z};
+  return Density(receiver, direction);
+}
+
+float Background::Density(const Receiver& receiver, float3 direction) const {
+  const float sun = has_sun_ ? SunImportance(receiver) : 0, all = sun + map_importance_;
+  if (!(all > 0)) return 0;
+  float density = 0;
+  if (map_importance_ > 0) {
+    const int row =
+        std::min(static_cast<int>(std::acos(std::clamp(direction.z, -1.0f, 1.0f)) / kRowHeight), kHeight - 1);
+    float azimuth = std::atan2(direction.y, direction.x);
+    if (azimuth < 0) azimuth += 2 * kPi;
+    const int column = std::min(static_cast<int>(azimuth / kColumnWidth), kWidth - 1);
+    const float* sums = &sums_[size_t{kWidth} * row];
+    const float value = sums[column] - (column > 0 ? sums[column - 1] : 0);
+    density = value / row_sums_.back() * (map_importance_ / all);
+  }
+  if (sun > 0 && len_squared(direction - sun_.z) <= 2 * sun_one_minus_cos_) {
+    density += sun / all / (2 * kPi * sun_one_minus_cos_);
+  }
+  return density;
+}
+
+}  // namespace ccl

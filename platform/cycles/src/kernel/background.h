@@ -1,0 +1,46 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "kernel/closure.h"
+#include "kernel/light_tree.h"
+#include "kernel/scene_data.h"
+
+namespace ccl {
+
+// The light that comes from outside the scene. Directions are sampled in proportion to what stands out from the mean:
+// for the rest, the directions in which surfaces scatter are as good, and a plain sky needs no light samples at all.
+class Background {
+ public:
+  // Reuses `previous`, which may be null, when the shader is the same. Null when cancelled.
+  static std::shared_ptr<const Background> Build(const SceneData& scene, std::shared_ptr<const Background> previous,
+                                                 const std::atomic<bool>& cancelled);
+
+  // `result` takes the aov of the shader too.
+  float3 Radiance(float3 direction, uint32_t ray, ClosureList& result) const;
+
+  // About the irradiance that samples bring; 0 when there is nothing to find.
+  float Importance(const Receiver& receiver) const;
+  // Returns the density per solid angle, 0 for no sample.
+  float Sample(const Receiver& receiver, float2 u, float3& direction) const;
+  float Density(const Receiver& receiver, float3 direction) const;
+
+ private:
+  void BuildMap(const std::atomic<bool>& cancelled);
+  float SunImportance(const Receiver& receiver) const;
+
+  std::shared_ptr<const ShaderProgram> program_;  // null: black
+
+  // Rows go from the top down, columns with the azimuth. Sums run along each row, and over the rows.
+  std::vector<float> row_sums_, sums_;
+  float map_importance_ = 0;
+
+  bool has_sun_ = false;
+  Frame sun_;                    // z points to it
+  float sun_one_minus_cos_ = 0;  // of its radius
+  float sun_irradiance_ = 0;
+};
+
+}  // namespace ccl

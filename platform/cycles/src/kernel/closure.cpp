@@ -1,0 +1,243 @@
+#include "kernel/closure.h"
+
+#include "kernel/albedo.h"
+#include "kernel/fresnel.h"
+#include "kernel/shading_point.h"
+
+namespace ccl {
+namespace {
+
+constexpr float3 kWhite{1, 1, 1};
+
+float Mean(float3 color) { return reduce_add(color) * (1.0f / 3); }
+
+// The next free closure, or null when the weight adds nothing or the list is full.
+Closure* Add(ClosureList& list, ClosureType type, float3 weight) {
+  weight = max(weight, float3{0, 0, 0});
+  const float mean = Mean(weight);
+  if (!(mean > 1e-7f && mean < 1e20f) || list.size == ClosureList::kCapacity) return nullptr;
+  Closure& closure = list.closures[list.size++];
+  closure.type = type;
+  closure.fresnel = FresnelType::kNone;
+  closure.weight = weight;
+  closure.sample_weight = mean;
+  return &closure;
+}
+
+// Normal maps and interpolated normals can mirror the viewer into the surface. Tilts the normal just so far that the
+// reflection grazes the surface instead.
+float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
+  const float least = std::min(0.9f * dot(point.true_normal, point.incoming), 0.01f);
+  const float3 reflected = Reflect(point.incoming, normal);
+  const float height = dot(reflected, point.true_normal);
+  if (height >= least) return normal;
+  const float3 grazing = safe_normalize(reflected + point.true_normal * (least - height), point.true_normal);
+  return safe_normalize(point.incoming + grazing, point.true_normal);
+}
+
+Roughness AlphaFrom(float roughness, float anisotropy, float least_alpha) {
+  const float alpha = sqr(saturate(roughness)), aspect = std::sqrt(1 - 0.9f * saturate(anisotropy));
+  return {std::max(alpha / aspect, least_alpha), std::max(alpha * aspect, least_alpha)};
+}
+
+// The even roughness that loses about as much light: within 10 % at the strongest anisotropy.
+float MeanRoughness(Roughness alpha) {
+  if (alpha.x == alpha.y) return std::sqrt(alpha.x);
+  return std::cbrt(0.5f * (std::pow(alpha.x, 1.5f) + std::pow(alpha.y, 1.5f)));
+}
+
+void SetMicrofacets(Closure& closure, const ShadingPoint& point, const Frame& frame, Roughness alpha) {
+  closure.frame = frame;
+  closure.alpha = alpha;
+  closure.incoming = frame.ToLocal(point.incoming);
+  closure.incoming.z = std::max(closure.incoming.z, 1e-4f);
+  closure.incoming_lambda = GgxLambda(closure.incoming, alpha);
+  closure.ior = 1;
+  closure.transmission_tint = kWhite;
+}
+
+Frame TangentFrame(float3 normal, const Anisotropy& anisotropy) {
+  if (anisotropy.amount <= 0) return FrameAround(normal);
+  const Frame frame = FrameAround(normal, anisotropy.tangent);
+  const float angle = 2 * kPi * anisotropy.rotation, cosine = std::cos(angle), sine = std::sin(angle);
+  return {frame.x * cosine + frame.y * sine, frame.y * cosine - frame.x * sine, normal};
+}
+
+// Factor for what a rough surface reflects once, so that light which bounces on between its microfacets, losing a bit
+// to `mean_reflectance` each time, is not lost.
+float3 MultipleScattering(float3 mean_reflectance, float albedo, float roughness) {
+  const float mean_albedo = GgxMeanAlbedo(roughness);
+  const float3 bounced = mean_reflectance * mean_albedo / (kWhite - mean_reflectance * (1 - mean_albedo));
+  return kWhite + bounced * ((1 - albedo) / albedo);
+}
+
+float RelativeIor(const ShadingPoint& point, float ior) {
+  ior = std::max(ior, 1e-3f);
+  return point.back_facing ? 1 / ior : ior;
+}
+
+void AddPlainMicrofacets(ClosureList& list, const ShadingPoint& point, ClosureType type, float3 weight, float3 normal,
+                         float roughness, float ior) {
+  Closure* closure = list.wants_scattering ? Add(list, type, weight) : nullptr;
+  if (!closure) return;
+  // Without a change of speed nothing bends, however rough the surface is.
+  const bool is_straight = type != ClosureType::kReflection && std::abs(ior - 1) < 1e-4f;
+  const Roughness alpha = is_straight ? Roughness{0, 0} : AlphaFrom(roughness, 0, list.least_alpha);
+  SetMicrofacets(*closure, point, FrameAround(KeepReflectionAbove(point, normal)), alpha);
+  if (type == ClosureType::kGlass) closure->fresnel = FresnelType::kDielectric;
+  closure->ior = is_straight ? 1 : RelativeIor(point, ior);
+  list.albedo += closure->weight;
+}
+
+// A dielectric's gloss. Returns the share of light that it reflects.
+float AddDielectricLayer(ClosureList& list, const ShadingPoint& point, float3 weight, const Frame& frame,
+                         Roughness alpha, float ior, float3 tint) {
+  const float3 f0 = min(tint * ReflectanceAtNormal(ior), kWhite);
+  const float roughness = MeanRoughness(alpha), cosine = dot(frame.z, point.incoming);
+  const float albedo = GgxAlbedo(cosine, roughness), shaped = GgxFresnelAlbedo(cosine, roughness, ior);
+  const float3 factor = MultipleScattering(mix(f0, kWhite, 1.0f / 21), albedo, roughness);
+  const float3 reflected = (f0 * (albedo - shaped) + make_float3(shaped)) * factor;
+
+  if (Closure* closure = list.wants_scattering ? Add(list, ClosureType::kReflection, weight * factor) : nullptr) {
+    SetMicrofacets(*closure, point, frame, alpha);
+    closure->fresnel = FresnelType::kSchlick;
+    closure->ior = ior;
+    closure->f0 = f0;
+    closure->sample_weight = Mean(weight * reflected);
+    list.albedo += weight * reflected;
+  }
+  return saturate(reduce_max(reflected));
+}
+
+void AddMetal(ClosureList& list, const ShadingPoint& point, float3 weight, const Frame& frame, Roughness alpha,
+              float3 base_color, float3 edge_tint, bool keeps_energy) {
+  Closure* closure = Add(list, ClosureType::kReflection, weight);
+  if (!closure) return;
+  SetMicrofacets(*closure, point, frame, alpha);
+  closure->fresnel = FresnelType::kF82;
+  closure->f0 = min(max(base_color, float3{0, 0, 0}), kWhite);
+  closure->f82 = F82Factor(closure->f0, min(max(edge_tint, float3{0, 0, 0}), kWhite));
+  if (keeps_energy) {
+    const float3 mean = max(mix(closure->f0, kWhite, 1.0f / 21) - closure->f82 * (1.0f / 126), float3{0, 0, 0});
+    const float roughness = MeanRoughness(alpha);
+    closure->weight *= MultipleScattering(mean, GgxAlbedo(closure->incoming.z, roughness), roughness);
+  }
+  closure->sample_weight *= std::max(Mean(closure->f0), 0.05f);
+  list.albedo += weight * closure->f0;
+}
+
+}  // namespace
+
+void AddEmission(ClosureList& list, float3 weight) { list.emission += weight; }
+
+void AddTransparent(ClosureList& list, float3 weight) { list.transparency += max(weight, float3{0, 0, 0}); }
+
+void AddDiffuse(ClosureList& list, const ShadingPoint&, float3 weight, float3 normal) {
+  Closure* closure = list.wants_scattering ? Add(list, ClosureType::kDiffuse, weight) : nullptr;
+  if (!closure) return;
+  closure->frame.z = normal;
+  list.albedo += closure->weight;
+}
+
+void AddTranslucent(ClosureList& list, const ShadingPoint&, float3 weight, float3 normal) {
+  Closure* closure = list.wants_scattering ? Add(list, ClosureType::kTranslucent, weight) : nullptr;
+  if (!closure) return;
+  closure->frame.z = normal;
+  list.albedo += closure->weight;
+}
+
+void AddGlossy(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness) {
+  AddPlainMicrofacets(list, point, ClosureType::kReflection, weight, normal, roughness, 1);
+}
+
+void AddRefraction(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness,
+                   float ior) {
+  AddPlainMicrofacets(list, point, ClosureType::kRefraction, weight, normal, roughness, ior);
+}
+
+void AddGlass(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness, float ior) {
+  AddPlainMicrofacets(list, point, ClosureType::kGlass, weight, normal, roughness, ior);
+}
+
+void AddMetallic(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness,
+                 float3 base_color, float3 edge_tint, const Anisotropy& anisotropy) {
+  if (!list.wants_scattering) return;
+  const Frame frame = TangentFrame(KeepReflectionAbove(point, normal), anisotropy);
+  AddMetal(list, point, weight, frame, AlphaFrom(roughness, anisotropy.amount, list.least_alpha), base_color, edge_tint,
+           false);
+}
+
+void AddPrincipled(ClosureList& list, const ShadingPoint& point, float3 weight,
+                   const PrincipledParameters& principled) {
+  const float opacity = saturate(principled.alpha);
+  AddTransparent(list, weight * (1 - opacity));
+  weight = weight * opacity;
+
+  const bool emits = principled.emission_strength != 0 && !is_zero(principled.emission_color);
+  if (!emits && !list.wants_scattering) return;
+
+  const Frame frame = TangentFrame(KeepReflectionAbove(point, principled.normal), principled.anisotropy);
+
+  // Each layer takes its share of the light and leaves the rest to those below.
+  if (const float sheen = saturate(principled.sheen_weight); sheen > 0) {
+    const float roughness = saturate(principled.sheen_roughness);
+    const float albedo = SheenAlbedo(dot(frame.z, point.incoming), roughness), shown = std::min(albedo, 1.0f);
+    const float3 tint = min(max(principled.sheen_tint, float3{0, 0, 0}), kWhite);
+    const float3 sheen_weight = weight * tint * (sheen * shown / albedo);
+    if (Closure* closure = list.wants_scattering ? Add(list, ClosureType::kSheen, sheen_weight) : nullptr) {
+      closure->frame = frame;
+      closure->incoming = frame.ToLocal(point.incoming);
+      closure->incoming.z = std::max(closure->incoming.z, 1e-4f);
+      closure->sheen_roughness = roughness;
+      closure->sample_weight *= albedo;
+      list.albedo += sheen_weight * albedo;
+    }
+    weight = weight * (1 - sheen * shown * reduce_max(tint));
+  }
+  if (const float coat = saturate(principled.coat_weight); coat > 0) {
+    const Roughness alpha = AlphaFrom(principled.coat_roughness, 0, list.least_alpha);
+    weight = weight * (1 - coat * AddDielectricLayer(list, point, weight * coat, frame, alpha, 1.5f, kWhite));
+  }
+  if (emits) AddEmission(list, weight * principled.emission_color * principled.emission_strength);
+  if (!list.wants_scattering) return;
+
+  const float3 base_color = max(principled.base_color, float3{0, 0, 0});
+  const Roughness alpha = AlphaFrom(principled.roughness, principled.anisotropy.amount, list.least_alpha);
+  if (const float metallic = saturate(principled.metallic); metallic > 0) {
+    AddMetal(list, point, weight * metallic, frame, alpha, base_color, principled.specular_tint, true);
+    weight = weight * (1 - metallic);
+  }
+
+  // The level scales the reflectance at normal incidence, and the index of refraction follows.
+  float ior = std::max(principled.ior, 1e-3f);
+  if (principled.specular_ior_level != 0.5f) {
+    const float root =
+        std::sqrt(saturate(ReflectanceAtNormal(ior) * 2 * std::max(principled.specular_ior_level, 0.0f)));
+    const float denser = (1 + root) / std::max(1 - root, 1e-3f);
+    ior = ior < 1 ? 1 / denser : denser;
+  }
+
+  if (const float transmission = saturate(principled.transmission_weight); transmission > 0) {
+    if (Closure* closure = Add(list, ClosureType::kGlass, weight * transmission)) {
+      const bool is_straight = std::abs(ior - 1) < 1e-4f;
+      SetMicrofacets(*closure, point, frame, is_straight ? Roughness{0, 0} : alpha);
+      closure->fresnel = FresnelType::kSchlick;
+      closure->ior = is_straight ? 1 : RelativeIor(point, ior);
+      closure->f0 = min(principled.specular_tint * ReflectanceAtNormal(ior), kWhite);
+      // Light crosses two surfaces on its way through a body.
+      closure->transmission_tint = {std::sqrt(base_color.x), std::sqrt(base_color.y), std::sqrt(base_color.z)};
+      if (!is_straight) {
+        closure->weight *= 1 / GgxGlassAlbedo(closure->incoming.z, MeanRoughness(alpha), closure->ior);
+      }
+      list.albedo += weight * transmission * base_color;
+    }
+    weight = weight * (1 - transmission);
+  }
+
+  if (std::abs(ior - 1) > 1e-4f && reduce_max(weight) > 0) {
+    weight = weight * (1 - AddDielectricLayer(list, point, weight, frame, alpha, ior, principled.specular_tint));
+  }
+  AddDiffuse(list, point, weight * base_color, principled.normal);
+}
+
+}  // namespace ccl

@@ -1,0 +1,290 @@
+#include "kernel/geometry.h"
+
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <tuple>
+
+#include "util/math.h"
+
+namespace ccl {
+namespace {
+
+// Meshes with more triangles than this, all their instances counted, get a tree of their own.
+constexpr size_t kLargestStillMesh = 200'000;
+// The still tree is built anew in full when one of its objects moves, so its size is limited.
+constexpr size_t kLargestStillTree = 4'000'000;
+
+size_t CountTriangles(const SharedArray<int>& triangles) { return triangles ? triangles->size() / 3 : 0; }
+
+bool IsFinite(const Transform& t) {
+  float sum = 0;
+  for (const float4& row : {t.x, t.y, t.z})
+    sum += std::abs(row.x) + std::abs(row.y) + std::abs(row.z) + std::abs(row.w);
+  return std::isfinite(sum);
+}
+
+bool IsFlat(const Transform& t) {
+  const Transform inverse = transform_inverse(t);
+  return is_zero({inverse.x.x, inverse.y.x, inverse.z.x}) || !IsFinite(inverse);
+}
+
+bool StopWhenCancelled(void* cancelled, double) { return !*static_cast<const std::atomic<bool>*>(cancelled); }
+
+// Embree reads 16 bytes for every element, beyond the end of the last one: arrays without that room are copied.
+template <typename T>
+void LendBuffer(RTCGeometry geometry, RTCBufferType type, RTCFormat format, const std::vector<T>& data, size_t count) {
+  if (data.capacity() > data.size()) {
+    rtcSetSharedGeometryBuffer(geometry, type, 0, format, data.data(), 0, 12, count);
+  } else {
+    std::memcpy(rtcSetNewGeometryBuffer(geometry, type, 0, format, 12, count), data.data(), 12 * count);
+  }
+}
+
+void SetTriangles(RTCGeometry geometry, const std::vector<int>& triangles, size_t vertex_count) {
+  const size_t count = triangles.size() / 3;
+  const auto is_valid = [&](int vertex) { return vertex >= 0 && static_cast<size_t>(vertex) < vertex_count; };
+  if (std::all_of(triangles.begin(), triangles.end(), is_valid)) {
+    LendBuffer(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, triangles, count);
+    return;
+  }
+  // A triangle without an area is never hit.
+  auto* own =
+      static_cast<int*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 12, count));
+  for (size_t i = 0; i < count; ++i) {
+    const int* corners = &triangles[3 * i];
+    const bool keep = is_valid(corners[0]) && is_valid(corners[1]) && is_valid(corners[2]);
+    for (int c = 0; c < 3; ++c) own[3 * i + c] = keep ? corners[c] : 0;
+  }
+}
+
+}  // namespace
+
+// An Embree scene and the arrays that it reads.
+struct Geometry::Tree {
+  RTCScene scene;
+  SharedArray<float3> positions;
+  SharedArray<int> triangles;
+  std::vector<std::shared_ptr<const Tree>> instanced;
+
+  explicit Tree(RTCDevice device) : scene(rtcNewScene(device)) {
+    rtcSetSceneFlags(scene, RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION);
+  }
+  Tree(const Tree&) = delete;
+  Tree& operator=(const Tree&) = delete;
+  ~Tree() { rtcReleaseScene(scene); }
+
+  void Attach(RTCGeometry geometry, uint32_t visibility) {
+    rtcSetGeometryMask(geometry, visibility);
+    rtcCommitGeometry(geometry);
+    rtcAttachGeometry(scene, geometry);
+    rtcReleaseGeometry(geometry);
+  }
+
+  bool Commit(const std::atomic<bool>& cancelled) {
+    rtcSetSceneProgressMonitorFunction(scene, StopWhenCancelled, const_cast<std::atomic<bool>*>(&cancelled));
+    rtcCommitScene(scene);
+    rtcSetSceneProgressMonitorFunction(scene, nullptr, nullptr);
+    return !cancelled;
+  }
+};
+
+bool Geometry::Placement::operator<(const Placement& other) const {
+  const auto key = [](const Placement& p) { return std::tuple(p.positions.get(), p.triangles.get(), p.visibility); };
+  if (key(*this) != key(other)) return key(*this) < key(other);
+  return std::memcmp(&object_to_world, &other.object_to_world, sizeof(Transform)) < 0;
+}
+
+std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneData& scene,
+                                                std::shared_ptr<const Geometry> previous,
+                                                const std::atomic<bool>& cancelled) {
+  auto geometry = std::make_shared<Geometry>();
+  Geometry& g = *geometry;
+  g.instances_ = scene.instances;
+  for (const MeshData& mesh : scene.meshes) g.meshes_.emplace_back(mesh.positions, mesh.triangles);
+  if (previous && previous->instances_ == g.instances_ && previous->meshes_ == g.meshes_) return previous;
+
+  const size_t instance_count = scene.instances ? scene.instances->size() : 0;
+  std::vector<size_t> users(scene.meshes.size(), 0);
+  for (size_t i = 0; i < instance_count; ++i) {
+    if (const uint32_t mesh = (*scene.instances)[i].mesh; mesh < users.size()) ++users[mesh];
+  }
+
+  // Tell what may stand still from what needs a tree of its own.
+  size_t still_triangles = 0;
+  std::vector<Placement> still;
+  for (size_t i = 0; i < instance_count; ++i) {
+    const InstanceData& instance = (*scene.instances)[i];
+    if (instance.mesh >= scene.meshes.size() || !IsFinite(instance.object_to_world)) continue;
+    const MeshData& mesh = scene.meshes[instance.mesh];
+    const size_t triangles = CountTriangles(mesh.triangles);
+    if (triangles == 0 || !mesh.positions || mesh.positions->empty()) continue;
+
+    // Flattened objects can't be instances: a ray has no counterpart in their space.
+    const bool is_small = triangles * users[instance.mesh] <= kLargestStillMesh;
+    if ((is_small || IsFlat(instance.object_to_world)) && still_triangles + triangles <= kLargestStillTree) {
+      still_triangles += triangles;
+      still.push_back(
+          {mesh.positions, mesh.triangles, instance.object_to_world, instance.visibility, static_cast<uint32_t>(i)});
+    } else if (!IsFlat(instance.object_to_world)) {
+      g.placed_.push_back(static_cast<uint32_t>(i));
+    }
+  }
+  std::sort(still.begin(), still.end());
+
+  // After a small edit only what has not moved stays in the still tree.
+  if (previous && previous->still_tree_) {
+    std::vector<Placement> kept, moved;
+    std::set_intersection(still.begin(), still.end(), previous->still_.begin(), previous->still_.end(),
+                          std::back_inserter(kept));
+    std::set_difference(still.begin(), still.end(), previous->still_.begin(), previous->still_.end(),
+                        std::back_inserter(moved));
+    size_t moved_triangles = 0;
+    for (const Placement& placement : moved) moved_triangles += CountTriangles(placement.triangles);
+    const bool can_place = std::none_of(moved.begin(), moved.end(),
+                                        [](const Placement& placement) { return IsFlat(placement.object_to_world); });
+    if (can_place && moved_triangles * 4 <= still_triangles) {
+      still = std::move(kept);
+      for (const Placement& placement : moved) g.placed_.push_back(placement.instance);
+      if (still.size() == previous->still_.size()) g.still_tree_ = previous->still_tree_;
+    }
+  }
+  g.still_ = std::move(still);
+
+  if (!g.still_tree_ && !g.still_.empty()) {
+    auto tree = std::make_shared<Tree>(device);
+    std::vector<RTCGeometry> parts(g.still_.size());
+    tbb::parallel_for(size_t{0}, parts.size(), [&](size_t i) {
+      const Placement& placement = g.still_[i];
+      const std::vector<float3>& positions = *placement.positions;
+      parts[i] = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
+      auto* placed = static_cast<float3*>(rtcSetNewGeometryBuffer(parts[i], RTC_BUFFER_TYPE_VERTEX, 0,
+                                                                  RTC_FORMAT_FLOAT3, sizeof(float3), positions.size()));
+      for (size_t v = 0; v < positions.size(); ++v)
+        placed[v] = transform_point(placement.object_to_world, positions[v]);
+      SetTriangles(parts[i], *placement.triangles, positions.size());
+    });
+    for (size_t i = 0; i < parts.size(); ++i) tree->Attach(parts[i], g.still_[i].visibility);
+    if (!tree->Commit(cancelled)) return nullptr;
+    g.still_tree_ = std::move(tree);
+  }
+
+  // Trees of single meshes, from the previous snapshot where it had them.
+  g.mesh_trees_.resize(scene.meshes.size());
+  std::map<std::pair<const void*, const void*>, std::shared_ptr<const Tree>> known;
+  if (previous) {
+    for (const auto& tree : previous->mesh_trees_) {
+      if (tree) known[{tree->positions.get(), tree->triangles.get()}] = tree;
+    }
+  }
+  std::vector<std::pair<const MeshData*, std::shared_ptr<Tree>>> unknown;
+  for (const uint32_t instance : g.placed_) {
+    const uint32_t index = (*scene.instances)[instance].mesh;
+    if (g.mesh_trees_[index]) continue;
+    const MeshData& mesh = scene.meshes[index];
+    auto& tree = known[{mesh.positions.get(), mesh.triangles.get()}];
+    if (!tree) tree = unknown.emplace_back(&mesh, std::make_shared<Tree>(device)).second;
+    g.mesh_trees_[index] = tree;
+  }
+  tbb::parallel_for(size_t{0}, unknown.size(), [&](size_t i) {
+    const MeshData& mesh = *unknown[i].first;
+    Tree& tree = *unknown[i].second;
+    tree.positions = mesh.positions;
+    tree.triangles = mesh.triangles;
+    const RTCGeometry part = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
+    LendBuffer(part, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, *mesh.positions, mesh.positions->size());
+    SetTriangles(part, *mesh.triangles, mesh.positions->size());
+    tree.Attach(part, ~0u);
+    tree.Commit(cancelled);
+  });
+  if (cancelled) return nullptr;
+
+  if (!g.placed_.empty()) {
+    auto tree = std::make_shared<Tree>(device);
+    tree->instanced = g.mesh_trees_;
+    for (const uint32_t index : g.placed_) {
+      const InstanceData& instance = (*scene.instances)[index];
+      const RTCGeometry part = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
+      rtcSetGeometryInstancedScene(part, g.mesh_trees_[instance.mesh]->scene);
+      rtcSetGeometryTransform(part, 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
+      tree->Attach(part, instance.visibility);
+    }
+    if (!tree->Commit(cancelled)) return nullptr;
+    g.placed_tree_ = std::move(tree);
+  }
+  return geometry;
+}
+
+bool Geometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
+  RTCRayHit query;
+  query.ray = {ray.origin.x,
+               ray.origin.y,
+               ray.origin.z,
+               ray.near_distance,
+               ray.direction.x,
+               ray.direction.y,
+               ray.direction.z,
+               0,
+               ray.far_distance,
+               visibility,
+               0,
+               0};
+  query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+  RTCIntersectContext context;
+  rtcInitIntersectContext(&context);
+  if (still_tree_) rtcIntersect1(still_tree_->scene, &context, &query);
+  if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
+  if (query.hit.geomID == RTC_INVALID_GEOMETRY_ID) return false;
+
+  const uint32_t placed = query.hit.instID[0];
+  hit = {placed == RTC_INVALID_GEOMETRY_ID ? still_[query.hit.geomID].instance : placed_[placed], query.hit.primID,
+         query.hit.u, query.hit.v, query.ray.tfar};
+  return true;
+}
+
+struct Geometry::FilterContext : RTCIntersectContext {
+  const Geometry* geometry;
+  ShadowFilter* shadow_filter;
+
+  static void Run(const RTCFilterFunctionNArguments* arguments) {
+    const auto& context = *static_cast<const FilterContext*>(arguments->context);
+    RTCHitN* hit = arguments->hit;
+    const uint32_t placed = RTCHitN_instID(hit, 1, 0, 0);
+    const Geometry& geometry = *context.geometry;
+    const uint32_t instance = placed == RTC_INVALID_GEOMETRY_ID ? geometry.still_[RTCHitN_geomID(hit, 1, 0)].instance
+                                                                : geometry.placed_[placed];
+    if (context.shadow_filter->LetsThrough({instance, RTCHitN_primID(hit, 1, 0), RTCHitN_u(hit, 1, 0),
+                                            RTCHitN_v(hit, 1, 0), RTCRayN_tfar(arguments->ray, 1, 0)})) {
+      arguments->valid[0] = 0;
+    }
+  }
+};
+
+bool Geometry::IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter) const {
+  RTCRay query = {ray.origin.x,
+                  ray.origin.y,
+                  ray.origin.z,
+                  ray.near_distance,
+                  ray.direction.x,
+                  ray.direction.y,
+                  ray.direction.z,
+                  0,
+                  ray.far_distance,
+                  visibility,
+                  0,
+                  0};
+  FilterContext context;
+  rtcInitIntersectContext(&context);
+  if (filter) {
+    context.geometry = this;
+    context.shadow_filter = filter;
+    context.filter = FilterContext::Run;
+  }
+  if (still_tree_) rtcOccluded1(still_tree_->scene, &context, &query);
+  if (placed_tree_ && query.tfar >= 0) rtcOccluded1(placed_tree_->scene, &context, &query);
+  return query.tfar < 0;
+}
+
+}  // namespace ccl

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <embree3/rtcore.h>
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "kernel/scene_data.h"
+
+namespace ccl {
+
+struct Ray {
+  float3 origin;
+  float3 direction;  // unit
+  float near_distance = 0;
+  float far_distance = 1e30f;
+};
+
+struct Hit {
+  uint32_t instance = 0;
+  uint32_t triangle = 0;
+  float u = 0, v = 0;  // weights of the second and third corner
+  float distance = 0;
+};
+
+// Decides about a surface in the way of a shadow ray.
+class ShadowFilter {
+ public:
+  virtual bool LetsThrough(const Hit& hit) = 0;
+
+ protected:
+  ~ShadowFilter() = default;
+};
+
+// All triangles of a scene, ready for rays. Objects that stand still share one search tree, which is the fastest to
+// trace. Those that moved since the last snapshot, large meshes and those placed many times have trees of their own
+// that are placed as instances.
+class Geometry {
+ public:
+  // Takes over from `previous`, which may be null, what did not change. Null when cancelled.
+  static std::shared_ptr<const Geometry> Build(RTCDevice device, const SceneData& scene,
+                                               std::shared_ptr<const Geometry> previous,
+                                               const std::atomic<bool>& cancelled);
+
+  // Finds the nearest triangle of the instances that share a visibility bit with the ray.
+  bool Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const;
+
+  // With a filter every surface on the way is asked, in no particular order, until one doesn't let the ray through.
+  bool IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter = nullptr) const;
+
+  struct Tree;
+
+ private:
+  struct FilterContext;
+
+  // A mesh at its place in the world, told apart by where its arrays are.
+  struct Placement {
+    SharedArray<float3> positions;
+    SharedArray<int> triangles;
+    Transform object_to_world;
+    uint32_t visibility;
+    uint32_t instance;  // of the scene; not part of the comparison
+
+    bool operator<(const Placement& other) const;
+  };
+
+  SharedArray<InstanceData> instances_;
+  std::vector<std::pair<SharedArray<float3>, SharedArray<int>>> meshes_;
+  std::vector<std::shared_ptr<const Tree>> mesh_trees_;  // null for meshes without instances of their own
+
+  std::vector<Placement> still_;  // one a geometry of still_tree_
+  std::shared_ptr<const Tree> still_tree_;
+  std::vector<uint32_t> placed_;  // instance of the scene by geometry of placed_tree_
+  std::shared_ptr<const Tree> placed_tree_;
+};
+
+}  // namespace ccl

@@ -1,0 +1,267 @@
+#include "kernel/integrator.h"
+
+#include <algorithm>
+
+#include "kernel/camera.h"
+#include "kernel/scattering.h"
+#include "svm/program.h"
+
+namespace ccl {
+namespace {
+
+constexpr uint32_t kSeenByCamera = 1, kSeenByOthers = 0x7fe;
+
+// Light samples that bring less than this are traced in proportion to what they bring.
+constexpr float kFaintLight = 0.01f;
+
+float Mean(float3 color) { return reduce_add(color) * (1.0f / 3); }
+
+// A place next to a surface from which a ray doesn't meet it again.
+float3 LeaveSurface(const ShadingPoint& point, float3 direction) {
+  const float3 p = point.position;
+  const float gap = 2e-6f * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z), 0.05f});
+  return p + point.true_normal * (dot(point.true_normal, direction) < 0 ? -gap : gap);
+}
+
+// Multiplies up what the surfaces between a place and a light let through.
+class TintedShadow final : public ShadowFilter {
+ public:
+  TintedShadow(const RenderScene& scene, const Ray& ray, ClosureList& scratch)
+      : scene_(scene), ray_(ray), scratch_(scratch), surfaces_left_(scene.data->integrator.max_transparent_bounce) {}
+
+  bool LetsThrough(const Hit& hit) override {
+    const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
+    if (!program.has_transparency || surfaces_left_-- <= 0) return false;
+    ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, 0);
+    point.ray = kRayShadow;
+    point.ray_length = hit.distance;
+    scratch_.Clear();
+    scratch_.wants_scattering = false;
+    EvaluateShader(program, point, scratch_);
+    tint *= scratch_.transparency;
+    return reduce_max(tint) > 1e-5f;
+  }
+
+  float3 tint{1, 1, 1};
+
+ private:
+  const RenderScene& scene_;
+  const Ray& ray_;
+  ClosureList& scratch_;
+  int surfaces_left_;
+};
+
+float3 ShadowOf(const RenderScene& scene, const Ray& ray, ClosureList& scratch) {
+  if (!scene.has_transparency) {
+    return make_float3(scene.geometry->IsOccluded(ray, kSeenByOthers) ? 0.0f : 1.0f);
+  }
+  TintedShadow shadow(scene, ray, scratch);
+  return scene.geometry->IsOccluded(ray, kSeenByOthers, &shadow) ? float3{0, 0, 0} : shadow.tint;
+}
+
+// Limits the sum of the channels to three times the clamp.
+float3 Clamp(float3 light, float limit) {
+  const float sum = reduce_add(light);
+  return limit > 0 && sum > 3 * limit ? light * (3 * limit / sum) : light;
+}
+
+class Path {
+ public:
+  Path(const RenderScene& scene, const Sampler& sampler, ShadingSpace& space)
+      : scene_(scene), settings_(scene.data->integrator), sampler_(sampler), space_(space) {}
+
+  float4 Trace(Ray ray) {
+    ray_ = ray;
+    while (Step()) {
+    }
+    return {light_.x, light_.y, light_.z, 1 - see_through_};
+  }
+
+ private:
+  float2 Random(SamplePurpose purpose) const { return sampler_.Get(surfaces_ * kSamplePurposeCount + purpose); }
+
+  void Add(float3 light) {
+    const bool is_direct = scatterings_ <= 1;
+    light = Clamp(throughput_ * light, is_direct ? settings_.clamp_direct : settings_.clamp_indirect);
+    if (is_finite(light)) light_ += light;
+  }
+
+  // Follows the ray to the next surface and decides where it goes on. False at the end of the path.
+  bool Step() {
+    const uint32_t visibility = scatterings_ == 0 ? kSeenByCamera : kSeenByOthers;
+    Hit hit;
+    const bool has_hit = scene_.geometry->Intersect(ray_, visibility, hit);
+
+    Ray passed = ray_;
+    passed.far_distance = has_hit ? hit.distance : kFarAway;
+    const float3 lamps = scene_.lights.LampsAlong(passed, visibility, from_, density_, space_.lights);
+    if (!is_zero(lamps)) Add(lamps);
+
+    if (!has_hit) {
+      LeaveScene();
+      return false;
+    }
+
+    const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
+    const float length = ray_length_ + hit.distance;
+    ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, Footprint(length));
+    point.ray = ray_kind_;
+    point.ray_length = length;
+
+    ClosureList& closures = space_.closures;
+    closures.Clear();
+    closures.wants_scattering = !is_last_;
+    closures.least_alpha = least_alpha_;
+    EvaluateShader(program, point, closures);
+
+    if (!is_zero(closures.emission)) {
+      const float other =
+          scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.TriangleDensity(from_, hit, ray_.direction) : 0;
+      Add(closures.emission * SampleWeight(density_, other));
+    }
+    if (closures.size > 0) AddLight(point);
+    return GoOn(point, length);
+  }
+
+  void LeaveScene() {
+    const BackgroundData& background = scene_.data->background;
+    if (scatterings_ == 0 && background.transparent) {
+      see_through_ = std::min(Mean(throughput_), 1.0f);
+      return;
+    }
+    const float3 light = scene_.lights.background().Radiance(ray_.direction, ray_kind_, space_.lights);
+    if (is_zero(light)) return;
+    const float other =
+        scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.BackgroundDensity(from_, ray_.direction) : 0;
+    Add(light * SampleWeight(density_, other));
+  }
+
+  // Samples one light at the surface.
+  void AddLight(const ShadingPoint& point) {
+    const ClosureList& closures = space_.closures;
+    const Receiver receiver = ReceiverAt(point);
+    const float2 choice = Random(kSampleLightChoice);
+    LightSample sample;
+    if (!scene_.lights.Sample(receiver, choice.x, Random(kSampleLightPlace), space_.lights, sample)) return;
+    const Scattering scattering = EvaluateScattering(closures, point, sample.direction);
+    if (!(scattering.pdf > 0)) return;
+    float3 light = sample.light * scattering.value;
+    if (sample.density > 0) light *= SampleWeight(sample.density, scattering.pdf);
+
+    const float brightness = reduce_max(light * throughput_);
+    if (!(brightness > 0)) return;
+    if (brightness < kFaintLight) {
+      if (choice.y * kFaintLight >= brightness) return;
+      light *= kFaintLight / brightness;
+    }
+
+    Ray shadow{LeaveSurface(point, sample.direction), sample.direction, 0, sample.distance * 0.9999f};
+    light *= ShadowOf(scene_, shadow, space_.lights);
+    if (is_zero(light)) return;
+    ++scatterings_;
+    Add(light);
+    --scatterings_;
+  }
+
+  bool GoOn(const ShadingPoint& point, float length) {
+    const ClosureList& closures = space_.closures;
+    float2 choice = Random(kSampleScatterChoice);
+    ++surfaces_;
+
+    // Straight through, or on to scattering.
+    const float transparency = Mean(closures.transparency);
+    if (transparency > 0) {
+      float opacity = 0;
+      for (int i = 0; i < closures.size; ++i) opacity += closures.closures[i].sample_weight;
+      const float chance = transparency / (transparency + opacity);
+      if (choice.y < chance) {
+        if (++transparent_surfaces_ > settings_.max_transparent_bounce) return false;
+        throughput_ *= closures.transparency / chance;
+        ray_.origin = LeaveSurface(point, ray_.direction);
+        ray_.near_distance = 0;
+        ray_length_ = length;
+        return true;
+      }
+      choice.y = (choice.y - chance) / (1 - chance);
+      throughput_ *= 1 / (1 - chance);
+    }
+    if (is_last_) return false;
+
+    ScatteringSample sample;
+    if (!SampleScattering(closures, point, choice.x, Random(kSampleScatterPlace), sample)) return false;
+    throughput_ *= sample.weight;
+
+    // Paths that carry little end early, and the others make up for them.
+    const float chance = std::min(std::sqrt(reduce_max(throughput_)), 1.0f);
+    if (!(choice.y < chance)) return false;
+    throughput_ *= 1 / chance;
+
+    from_ = ReceiverAt(point);
+    density_ = sample.pdf;
+    ray_ = {LeaveSurface(point, sample.outgoing), sample.outgoing, 0, kFarAway};
+    ray_kind_ = sample.ray;
+    ray_length_ = 0;
+    traveled_ += length;
+    CountScattering(sample);
+    return true;
+  }
+
+  void CountScattering(const ScatteringSample& sample) {
+    ++scatterings_;
+    int& count = sample.ray & kRayTransmission ? transmissions_ : sample.ray & kRayDiffuse ? diffuse_ : glossy_;
+    ++count;
+    is_last_ = scatterings_ > settings_.max_bounce || diffuse_ > settings_.max_diffuse_bounce ||
+               glossy_ > settings_.max_glossy_bounce || transmissions_ > settings_.max_transmission_bounce;
+
+    // What was spread out once can't become sharp again: rougher surfaces from then on save a lot of noise.
+    least_density_ = std::min(least_density_, sample.pdf);
+    const float blur = settings_.filter_glossy > 0 ? least_density_ * settings_.filter_glossy : 1;
+    if (blur < 1) least_alpha_ = 0.5f * std::sqrt(1 - blur);
+  }
+
+  Receiver ReceiverAt(const ShadingPoint& point) const {
+    bool two_sided = false;
+    const ClosureList& closures = space_.closures;
+    for (int i = 0; i < closures.size; ++i) {
+      const ClosureType type = closures.closures[i].type;
+      two_sided |= type == ClosureType::kTranslucent || type == ClosureType::kRefraction || type == ClosureType::kGlass;
+    }
+    return {point.position, point.normal, two_sided};
+  }
+
+  float Footprint(float length) const {
+    const float distance = scene_.data->camera.type == CameraType::kOrthographic ? 1 : traveled_ + length;
+    return scene_.pixel_footprint * distance;
+  }
+
+  const RenderScene& scene_;
+  const IntegratorData& settings_;
+  const Sampler& sampler_;
+  ShadingSpace& space_;
+
+  Ray ray_;
+  uint32_t ray_kind_ = kRayCamera;
+  float ray_length_ = 0;                                    // since the last scattering, up to the origin of the ray
+  float traveled_ = 0;                                      // before it
+  Receiver from_;                                           // where the ray was scattered
+  float density_ = std::numeric_limits<float>::infinity();  // with which
+
+  float3 throughput_{1, 1, 1};
+  float3 light_{};
+  float see_through_ = 0;
+
+  uint32_t surfaces_ = 0;
+  int scatterings_ = 0, diffuse_ = 0, glossy_ = 0, transmissions_ = 0, transparent_surfaces_ = 0;
+  bool is_last_ = false;  // nothing but light may follow
+  float least_density_ = std::numeric_limits<float>::infinity();
+  float least_alpha_ = 0;
+};
+
+}  // namespace
+
+float4 SamplePixel(const RenderScene& scene, float2 place, const Sampler& sampler, ShadingSpace& space) {
+  const Ray ray = CameraRay(scene.data->camera, place, sampler.Get(kSampleLens));
+  return Path(scene, sampler, space).Trace(ray);
+}
+
+}  // namespace ccl

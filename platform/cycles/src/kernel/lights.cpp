@@ -1,0 +1,144 @@
+#include "kernel/lights.h"
+
+#include <algorithm>
+
+#include "svm/program.h"
+
+namespace ccl {
+
+Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const Background> background)
+    : surfaces_(&surfaces), background_(std::move(background)) {
+  for (const auto& program : scene.shaders) programs_.push_back(program.get());
+
+  std::vector<Emitter> emitters;
+  for (const LightData& light : scene.lights) {
+    if (light.visibility == 0 || light.shader >= programs_.size() || !programs_[light.shader]) continue;
+    Lamp lamp;
+    const Emitter emitter = MakeLamp(light, *programs_[light.shader], lamp);
+    if (!(emitter.intensity > 0)) continue;
+    if (lamp.HasSize()) lamp_visibility_ |= lamp.visibility;
+    if (lamp.type == LightType::kDistant) {
+      distant_.push_back({lamp, emitter.intensity});
+    } else {
+      emitters.push_back(emitter);
+      lamps_.push_back(lamp);
+    }
+  }
+  shining_ = ShiningMeshes(scene, surfaces, emitters);
+  tree_ = LightTree(emitters);
+}
+
+float Lights::DistantLamp::Importance(const Receiver& receiver) const {
+  const float cosine = dot(receiver.normal, lamp.frame.z);
+  // Part of a light that is below the horizon may still be above it.
+  const float radius = std::sqrt(2 * lamp.one_minus_cos);
+  return irradiance * std::max((receiver.two_sided ? std::abs(cosine) : cosine) + radius, 0.0f);
+}
+
+Lights::Shares Lights::ShareOut(const Receiver& receiver) const {
+  Shares shares{background_->Importance(receiver), 0, tree_.Importance(receiver)};
+  for (const DistantLamp& distant : distant_) shares.distant += distant.Importance(receiver);
+  return shares;
+}
+
+bool Lights::Sample(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const {
+  const Shares shares = ShareOut(receiver);
+  const float sum = shares.Sum();
+  if (!(sum > 0)) return false;
+  pick *= sum;
+
+  if (pick < shares.background) {
+    sample.density = background_->Sample(receiver, u, sample.direction) * shares.background / sum;
+    if (!(sample.density > 0)) return false;
+    sample.distance = kFarAway;
+    sample.light = background_->Radiance(sample.direction, kRayShadow, scratch) / sample.density;
+    return true;
+  }
+  pick -= shares.background;
+
+  const Lamp* lamp = nullptr;
+  float chance = 0;
+  if (pick < shares.distant) {
+    for (const DistantLamp& distant : distant_) {
+      const float importance = distant.Importance(receiver);
+      if (importance > 0) {
+        lamp = &distant.lamp;
+        chance = importance / sum;
+      }
+      if (pick < importance) break;
+      pick -= importance;
+    }
+  } else {
+    if (!(shares.local > 0)) return false;
+    pick = std::min((pick - shares.distant) / shares.local, 0x1.fffffep-1f);
+    const LightTree::Choice choice = tree_.Sample(receiver, pick);
+    chance = choice.probability * shares.local / sum;
+    if (!(chance > 0)) return false;
+
+    if (choice.emitter >= lamps_.size()) {
+      Hit hit;
+      const auto number = static_cast<uint32_t>(choice.emitter - lamps_.size());
+      if (!shining_.Sample(number, receiver, pick, u, hit, sample.direction, sample.density)) return false;
+      sample.density *= chance;
+      sample.distance = hit.distance;
+      const ShaderProgram& program = *programs_[surfaces_->FindShader(hit.instance, hit.triangle)];
+      sample.light = surfaces_->Emission({receiver.position, sample.direction}, hit, program, kRayShadow, scratch) /
+                     sample.density;
+      return true;
+    }
+    lamp = &lamps_[choice.emitter];
+  }
+
+  LampPoint point;
+  if (!lamp || !SampleLamp(*lamp, receiver.position, u, point)) return false;
+  sample.direction = point.direction;
+  sample.distance = point.distance;
+  sample.density = point.density * chance;
+  sample.light = LampLight(*lamp, receiver.position, point, scratch) / (point.density > 0 ? sample.density : chance);
+  return true;
+}
+
+float Lights::TriangleDensity(const Receiver& receiver, const Hit& hit, float3 direction) const {
+  const uint32_t number = shining_.Find(hit.instance);
+  if (number == ShiningMeshes::kNone) return 0;
+  const Shares shares = ShareOut(receiver);
+  if (!(shares.local > 0)) return 0;
+  const float chance =
+      tree_.Probability(receiver, static_cast<uint32_t>(lamps_.size()) + number) * shares.local / shares.Sum();
+  return chance > 0 ? chance * shining_.Density(number, receiver, hit, direction) : 0;
+}
+
+float Lights::BackgroundDensity(const Receiver& receiver, float3 direction) const {
+  const Shares shares = ShareOut(receiver);
+  if (!(shares.background > 0)) return 0;
+  return background_->Density(receiver, direction) * shares.background / shares.Sum();
+}
+
+float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float density,
+                          ClosureList& scratch) const {
+  float3 sum{};
+  if (!(lamp_visibility_ & visibility)) return sum;
+  const auto add = [&](const Lamp& lamp, auto chance) {
+    LampPoint point;
+    if (!(lamp.visibility & visibility) || !MeetLamp(lamp, ray.origin, ray.direction, point)) return;
+    if (point.distance > ray.far_distance) return;
+    const float3 light = LampLight(lamp, ray.origin, point, scratch);
+    if (!is_zero(light)) sum += light * SampleWeight(density, point.density * chance());
+  };
+
+  if (ray.far_distance >= kFarAway) {
+    for (const DistantLamp& distant : distant_) {
+      add(distant.lamp, [&] { return distant.Importance(receiver) / ShareOut(receiver).Sum(); });
+    }
+  }
+  tree_.VisitAlong(ray.origin, ray.direction, ray.far_distance, [&](uint32_t emitter) {
+    if (emitter >= lamps_.size()) return;
+    add(lamps_[emitter], [&] {
+      const Shares shares = ShareOut(receiver);
+      return tree_.Probability(receiver, emitter) * shares.local / shares.Sum();
+    });
+  });
+  return sum;
+}
+
+}  // namespace ccl

@@ -1,0 +1,209 @@
+#include "kernel/path_tracer.h"
+
+#include <immintrin.h>
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
+
+#include <algorithm>
+#include <bit>
+#include <chrono>
+#include <vector>
+
+#include "kernel/integrator.h"
+
+namespace ccl {
+namespace {
+
+constexpr int kTileSize = 16;
+
+// A preview takes about this long.
+constexpr double kPreviewSeconds = 0.03;
+
+// Numbers too small for a normal float cost a hundred times the time of others and nobody sees them.
+class FlushToZero {
+ public:
+  FlushToZero() : before_(_mm_getcsr()) { _mm_setcsr(before_ | 0x8040); }
+  ~FlushToZero() { _mm_setcsr(before_); }
+  FlushToZero(const FlushToZero&) = delete;
+  FlushToZero& operator=(const FlushToZero&) = delete;
+
+ private:
+  unsigned before_;
+};
+
+// Offset from the middle of a pixel, spread like the filter.
+float2 FilterOffset(const FilmData& film, float2 u) {
+  switch (film.filter) {
+    case FilterType::kBox:
+      return (u - float2{0.5f, 0.5f}) * film.filter_width;
+    case FilterType::kGaussian: {
+      const float radius = 0.25f * film.filter_width * std::sqrt(-2 * std::log(1 - u.x));
+      return {radius * std::cos(2 * kPi * u.y), radius * std::sin(2 * kPi * u.y)};
+    }
+  }
+  return {0, 0};
+}
+
+// Rounds to the nearest half; what is too large becomes the largest one.
+uint16_t ToHalf(float value) {
+  const auto bits = std::bit_cast<uint32_t>(std::clamp(value, -65504.0f, 65504.0f));
+  const uint32_t sign = bits >> 16 & 0x8000, magnitude = bits & 0x7fffffff;
+  if (magnitude < 0x38800000) {
+    // Below the smallest normal half: adding 1/2 moves the bits that stay to the end of the number.
+    return static_cast<uint16_t>(sign | (std::bit_cast<uint32_t>(std::bit_cast<float>(magnitude) + 0.5f) - 0x3f000000));
+  }
+  return static_cast<uint16_t>(sign | (magnitude - 0x38000000 + 0xfff + (magnitude >> 13 & 1)) >> 13);
+}
+
+}  // namespace
+
+struct PathTracer::State {
+  explicit State(int thread_count)
+      : device(rtcNewDevice(nullptr)), arena(thread_count > 0 ? thread_count : tbb::task_arena::automatic) {}
+  ~State() {
+    scene.reset();
+    background.reset();
+    geometry.reset();
+    rtcReleaseDevice(device);
+  }
+
+  RTCDevice device;
+  tbb::task_arena arena;
+
+  std::shared_ptr<const Geometry> geometry;
+  std::shared_ptr<const Background> background;
+  std::unique_ptr<const RenderScene> scene;
+
+  // The image, the bottom row first. Tiles count their samples, so that a pass can be taken up where it was left.
+  int width = 0, height = 0, tiles_x = 0;
+  std::vector<float4> sums;
+  std::vector<int> tile_samples;
+  std::vector<float4> preview;
+  int samples = 0;
+  double paths_per_second = 1e6;
+
+  template <typename Function>
+  void ForEachTile(Function f) {
+    arena.execute([&] {
+      tbb::parallel_for(0, static_cast<int>(tile_samples.size()), [&](int tile) {
+        const FlushToZero flush;
+        const int x = tile % tiles_x * kTileSize, y = tile / tiles_x * kTileSize;
+        f(tile, x, y, std::min(x + kTileSize, width), std::min(y + kTileSize, height));
+      });
+    });
+  }
+
+  float4 Sample(float x, float y, uint32_t pixel, int sample, ShadingSpace& space) const {
+    const Sampler sampler(Hash(pixel, static_cast<uint32_t>(scene->data->integrator.seed)),
+                          static_cast<uint32_t>(sample));
+    return SamplePixel(*scene, {x / static_cast<float>(width), y / static_cast<float>(height)}, sampler, space);
+  }
+
+  // Calls f(index, color) with the mean of each pixel, or the preview until it has samples.
+  template <typename Function>
+  void ForEachPixel(Function f) {
+    ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
+      const int count = tile_samples[tile];
+      const float scale = count > 0 ? 1 / static_cast<float>(count) : preview.empty() ? 0 : 1;
+      const std::vector<float4>& source = count > 0 || preview.empty() ? sums : preview;
+      for (int y = y0; y < y1; ++y) {
+        for (int x = x0; x < x1; ++x) {
+          const size_t index = size_t(y) * width + x;
+          const float4& color = source[index];
+          f(index, float4{color.x * scale, color.y * scale, color.z * scale, color.w * scale});
+        }
+      }
+    });
+  }
+};
+
+PathTracer::PathTracer(int thread_count) : state_(std::make_unique<State>(thread_count)) {}
+PathTracer::~PathTracer() = default;
+
+bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::atomic<bool>& cancelled) {
+  State& s = *state_;
+  s.scene.reset();
+  return s.arena.execute([&] {
+    auto geometry = Geometry::Build(s.device, *scene, s.geometry, cancelled);
+    if (!geometry) return false;
+    s.geometry = std::move(geometry);
+    auto background = Background::Build(*scene, s.background, cancelled);
+    if (!background) return false;
+    s.background = std::move(background);
+
+    s.width = std::max(scene->camera.width, 1);
+    s.height = std::max(scene->camera.height, 1);
+    s.tiles_x = (s.width + kTileSize - 1) / kTileSize;
+    s.sums.assign(size_t(s.width) * s.height, float4{});
+    s.tile_samples.assign(size_t(s.tiles_x) * ((s.height + kTileSize - 1) / kTileSize), 0);
+    s.preview.clear();
+    s.samples = 0;
+    s.scene = std::make_unique<RenderScene>(std::move(scene), s.geometry, s.background);
+    return true;
+  });
+}
+
+bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
+  State& s = *state_;
+  const double budget = s.paths_per_second * kPreviewSeconds;
+  const int block = static_cast<int>(std::ceil(std::sqrt(s.sums.size() / budget)));
+  if (block <= 1) return false;
+
+  s.preview.assign(s.sums.size(), float4{});
+  s.ForEachTile([&](int, int x0, int y0, int x1, int y1) {
+    ShadingSpace space;
+    // Blocks that begin in this tile; they may reach beyond it.
+    for (int y = (y0 + block - 1) / block * block; y < y1 && !cancelled; y += block) {
+      for (int x = (x0 + block - 1) / block * block; x < x1; x += block) {
+        const int right = std::min(x + block, s.width), top = std::min(y + block, s.height);
+        const float4 color = s.Sample(0.5f * (x + right), 0.5f * (y + top), y * s.width + x, 0, space);
+        for (int row = y; row < top; ++row) std::fill_n(&s.preview[size_t(row) * s.width + x], right - x, color);
+      }
+    }
+  });
+  return !cancelled;
+}
+
+bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
+  State& s = *state_;
+  const int target = s.samples + samples;
+  const auto start = std::chrono::steady_clock::now();
+  s.ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
+    const int begin = s.tile_samples[tile];
+    if (begin >= target || cancelled) return;
+    ShadingSpace space;
+    for (int y = y0; y < y1; ++y) {
+      for (int x = x0; x < x1; ++x) {
+        const auto pixel = static_cast<uint32_t>(y * s.width + x);
+        float4& sum = s.sums[pixel];
+        for (int sample = begin; sample < target; ++sample) {
+          const Sampler sampler(Hash(pixel, static_cast<uint32_t>(s.scene->data->integrator.seed)),
+                                static_cast<uint32_t>(sample));
+          const float2 offset = FilterOffset(s.scene->data->film, sampler.Get(kSampleFilter));
+          const float4 color = s.Sample(x + 0.5f + offset.x, y + 0.5f + offset.y, pixel, sample, space);
+          sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
+        }
+      }
+    }
+    s.tile_samples[tile] = target;
+  });
+  if (cancelled) return false;
+  s.samples = target;
+  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+  s.paths_per_second = static_cast<double>(s.sums.size()) * samples / std::max(time.count(), 1e-6);
+  return true;
+}
+
+int PathTracer::samples() const { return state_->samples; }
+
+void PathTracer::ReadImage(float4* pixels) const {
+  state_->ForEachPixel([pixels](size_t index, const float4& pixel) { pixels[index] = pixel; });
+}
+
+void PathTracer::ReadImage(half4* pixels) const {
+  state_->ForEachPixel([pixels](size_t index, const float4& pixel) {
+    pixels[index] = {ToHalf(pixel.x), ToHalf(pixel.y), ToHalf(pixel.z), ToHalf(pixel.w)};
+  });
+}
+
+}  // namespace ccl

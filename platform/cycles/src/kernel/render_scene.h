@@ -1,0 +1,22 @@
+#pragma once
+
+#include "kernel/lights.h"
+
+namespace ccl {
+
+// A snapshot with everything that is derived from it, ready to be rendered by any number of threads.
+struct RenderScene {
+  std::shared_ptr<const SceneData> data;
+  std::shared_ptr<const Geometry> geometry;
+  Surfaces surfaces;
+  Lights lights;
+  bool has_transparency;  // some surface may let shadow rays through
+  float pixel_footprint;
+
+  RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const Geometry> triangles,
+              std::shared_ptr<const Background> background);
+
+  const ShaderProgram& ProgramOf(uint32_t instance, uint32_t triangle) const;
+};
+
+}  // namespace ccl

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "kernel/closure.h"
+#include "kernel/geometry.h"
+#include "kernel/shading_point.h"
+
+namespace ccl {
+
+// Looks up what surfaces are made of: which shader a triangle has and what the shader sees there.
+class Surfaces {
+ public:
+  Surfaces() = default;
+  explicit Surfaces(const SceneData& scene);
+
+  uint32_t FindShader(uint32_t instance, uint32_t triangle) const;
+
+  // Corners in the world. The normal is not normalised: its length is twice the area; it points to the mesh's front.
+  struct Triangle {
+    float3 corners[3];
+    float3 normal;
+  };
+  Triangle PlaceTriangle(uint32_t instance, uint32_t triangle) const;
+
+  // `footprint` is the width that the ray covers at the hit, for bump maps.
+  ShadingPoint Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const;
+
+  // Radiance of a triangle towards the origin of the ray.
+  float3 Emission(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind,
+                  ClosureList& scratch) const;
+
+ private:
+  // A mesh's arrays; null for those that are absent or don't fit its triangles.
+  struct Mesh {
+    const float3* positions;
+    const int* triangles;
+    const int* shader;
+    const std::vector<bool>* smooth;
+    const float3* normals;
+    const float2* uv;
+    const float3* tangents;
+    const float* tangent_sign;
+    const uint32_t* shaders;
+    uint32_t shader_count;
+  };
+
+  std::vector<Mesh> meshes_;
+  const InstanceData* instances_ = nullptr;
+};
+
+}  // namespace ccl
