@@ -51,6 +51,9 @@ class Node {
   void reference() { ++reference_count_; }
   void clear_reference_count() { reference_count_ = 0; }
 
+  // Place in the scene's list of such nodes. It changes when others are deleted, but never for shaders.
+  std::uint32_t scene_index() const { return scene_index_; }
+
  protected:
   explicit Node(const NodeType& node_type) : type(&node_type) {}
   ~Node() = default;
@@ -72,7 +75,7 @@ class Node {
 
   std::uint64_t modified_ = ~std::uint64_t{0};  // a bit for each input, in the order of the type's table
   std::int32_t reference_count_ = 0;
-  std::uint32_t scene_index_ = 0;  // in the scene's list of such nodes
+  std::uint32_t scene_index_ = 0;
 };
 
 }  // namespace ccl

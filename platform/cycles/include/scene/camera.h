@@ -4,8 +4,8 @@
 
 namespace ccl {
 
-enum CameraType { CAMERA_PERSPECTIVE, CAMERA_ORTHOGRAPHIC, CAMERA_PANORAMA };
-enum PanoramaType { PANORAMA_EQUIRECTANGULAR };
+enum { CAMERA_PERSPECTIVE, CAMERA_ORTHOGRAPHIC, CAMERA_PANORAMA };
+enum { PANORAMA_EQUIRECTANGULAR };
 
 // "matrix" has the columns right, up, view direction and position. A panorama looks along its local +x with +z up.
 class Camera : public Node {

@@ -5,7 +5,7 @@
 
 namespace ccl {
 
-enum FilterType { FILTER_BOX, FILTER_GAUSSIAN };
+enum { FILTER_BOX, FILTER_GAUSSIAN };
 
 class Film : public Node {
  public:

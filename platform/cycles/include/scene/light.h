@@ -4,7 +4,7 @@
 
 namespace ccl {
 
-enum LightType { LIGHT_POINT, LIGHT_DISTANT, LIGHT_BACKGROUND, LIGHT_AREA, LIGHT_SPOT };
+enum { LIGHT_POINT, LIGHT_DISTANT, LIGHT_BACKGROUND, LIGHT_AREA, LIGHT_SPOT };
 
 // A light that an object places in the scene. Its emission is that of its one shader times "strength".
 // Area and spot lights shine along the object's -z, a distant light's +z points towards the light.

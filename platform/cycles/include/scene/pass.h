@@ -4,7 +4,7 @@
 
 namespace ccl {
 
-enum PassType {
+enum {
   PASS_COMBINED = 1,
   PASS_AO = 4,
   PASS_POSITION = 33,

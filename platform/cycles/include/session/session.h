@@ -51,6 +51,12 @@ class Session {
   SessionParams rendered_params() const;
 
  private:
+  // The session's own thread.
+  void run();
+  void apply_reset();
+  void render_next();
+  void show_picture();
+
   struct State;
   std::unique_ptr<State> state_;
 };

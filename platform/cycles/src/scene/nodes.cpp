@@ -28,7 +28,8 @@ void Mesh::clear(bool preserve_shaders) {
 }
 
 void Mesh::reserve_mesh(int vertex_count, int triangle_count) {
-  verts.write().reserve(static_cast<std::size_t>(std::max(vertex_count, 0)));
+  // One more, since vectors of four floats are read at the end.
+  verts.write().reserve(static_cast<std::size_t>(std::max(vertex_count, 0)) + 1);
   triangles.write().reserve(static_cast<std::size_t>(std::max(triangle_count, 0)) * 3);
 }
 

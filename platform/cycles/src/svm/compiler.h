@@ -7,6 +7,7 @@
 #include <initializer_list>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <set>
 #include <span>
@@ -65,7 +66,7 @@ class ShaderValue {
   std::array<float, kLongest> constant_{};
 };
 
-// Skies and profiles are costly to prepare, so those in use are shared by all programs of a scene.
+// Skies and profiles are costly to prepare, so those in use are shared by all programs of a scene. Any thread may ask.
 class ShaderResources {
  public:
   std::shared_ptr<const SkyTexture> GetSky(const SkyTextureNode& node);
@@ -73,6 +74,7 @@ class ShaderResources {
   std::shared_ptr<const IESFile> GetIes(const std::string& text);
 
  private:
+  std::mutex mutex_;
   std::weak_ptr<const SkyTexture> sky_;  // there is one background
   std::map<std::string, std::weak_ptr<const IESFile>> ies_files_;
 };
