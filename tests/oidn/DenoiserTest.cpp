@@ -1,0 +1,128 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <random>
+#include <vector>
+
+#include "Half.h"
+#include "OpenImageDenoise/oidn.h"
+
+namespace {
+
+// RGBA; the filter sees RGB only.
+struct Picture {
+  int width, height;
+  std::vector<std::uint16_t> pixels;
+
+  Picture(int width, int height, const std::function<float(int x, int y)>& grey) : width(width), height(height) {
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) {
+        const std::uint16_t value = oidn::FloatToHalf(grey(x, y));
+        pixels.insert(pixels.end(), {value, value, value, static_cast<std::uint16_t>(x)});
+      }
+    }
+  }
+  float At(int x, int y) const { return oidn::HalfToFloat(pixels[(static_cast<std::size_t>(y) * width + x) * 4]); }
+};
+
+class DenoiserTest : public testing::Test {
+ protected:
+  ~DenoiserTest() override {
+    oidnReleaseFilter(filter_);
+    oidnReleaseDevice(device_);
+  }
+
+  void SetImage(const char* name, Picture& picture) {
+    const OIDNBuffer buffer = oidnNewSharedBuffer(device_, picture.pixels.data(), picture.pixels.size() * 2);
+    oidnSetFilterImage(filter_, name, buffer, OIDN_FORMAT_HALF3, picture.width, picture.height, 0, 8,
+                       picture.width * 8);
+    oidnReleaseBuffer(buffer);
+  }
+
+  Picture Denoise(Picture noisy) {
+    Picture result = noisy;
+    SetImage("color", noisy);
+    SetImage("output", result);
+    oidnSetFilterBool(filter_, "hdr", true);
+    oidnCommitFilter(filter_);
+    oidnExecuteFilterAsync(filter_);
+    oidnSyncDevice(device_);
+    EXPECT_EQ(oidnGetDeviceError(device_, nullptr), OIDN_ERROR_NONE);
+    return result;
+  }
+
+  OIDNDevice device_ = [] {
+    const OIDNDevice device = oidnNewDevice(OIDN_DEVICE_TYPE_CPU);
+    oidnCommitDevice(device);
+    return device;
+  }();
+  OIDNFilter filter_ = oidnNewFilter(device_, "RT");
+};
+
+constexpr int kWidth = 150, kHeight = 130;
+
+// Error against the clean picture, fireflies limited as a screen limits them.
+double Error(const Picture& picture, const std::function<float(int, int)>& clean) {
+  double sum = 0;
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) sum += std::pow(std::min(picture.At(x, y), 1.f) - clean(x, y), 2);
+  }
+  return std::sqrt(sum / (kWidth * kHeight));
+}
+
+TEST_F(DenoiserTest, RemovesNoiseAndFirefliesButKeepsEdges) {
+  const auto clean = [](int x, int y) { return (x < 70 ? .2f : .6f) + .001f * static_cast<float>(y); };
+  std::mt19937 random(1);
+  std::gamma_distribution<float> light(16);  // the sum of 16 samples
+  const Picture noisy(kWidth, kHeight,
+                      [&](int x, int y) { return random() % 500 == 0 ? 30 : clean(x, y) * light(random) / 16; });
+
+  const Picture result = Denoise(noisy);
+
+  EXPECT_LT(Error(result, clean), Error(noisy, clean) / 3);
+  for (int y = 20; y < 100; ++y) EXPECT_GT(result.At(71, y) - result.At(68, y), .25f) << y;
+  EXPECT_EQ(result.pixels[4 * 7 + 3], 7) << "alpha";
+}
+
+TEST_F(DenoiserTest, LeavesCleanPicturesAlone) {
+  const auto clean = [](int x, int y) {
+    return ((x / 10 + y / 10) % 2 == 0 ? .1f : 5.f) + .01f * static_cast<float>(x);
+  };
+  const Picture result = Denoise(Picture(kWidth, kHeight, clean));
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x)
+      ASSERT_NEAR(result.At(x, y), clean(x, y), .05f + .05f * clean(x, y)) << x << " " << y;
+  }
+}
+
+TEST_F(DenoiserTest, TakesPicturesOfAnySize) {
+  for (const auto& [width, height] : {std::pair(1, 1), {3, 200}, {65, 2}, {130, 67}}) {
+    const Picture result = Denoise(Picture(width, height, [](int, int) { return .5f; }));
+    EXPECT_NEAR(result.At(width - 1, height - 1), .5f, .01f) << width << "x" << height;
+  }
+}
+
+TEST_F(DenoiserTest, ReportsWhatIsWrong) {
+  const auto error = [&] {
+    const char* message = nullptr;
+    oidnGetDeviceError(device_, &message);
+    return std::string(message ? message : "");
+  };
+  EXPECT_EQ(oidnNewDevice(OIDN_DEVICE_TYPE_CUDA), nullptr);
+  EXPECT_EQ(oidnNewFilter(device_, "RTLightmap"), nullptr);
+  EXPECT_EQ(error(), "Unknown filter: RTLightmap");
+
+  oidnExecuteFilterAsync(filter_);
+  EXPECT_EQ(error(), "Changes to the device or the filter are not committed");
+
+  Picture small(4, 4, [](int, int) { return 0.f; });
+  const OIDNBuffer buffer = oidnNewSharedBuffer(device_, small.pixels.data(), small.pixels.size() * 2);
+  oidnSetFilterImage(filter_, "color", buffer, OIDN_FORMAT_HALF3, 4, 5, 0, 8, 32);
+  oidnReleaseBuffer(buffer);
+  EXPECT_EQ(error(), "A filter image reaches beyond its buffer");
+  EXPECT_EQ(error(), "");
+}
+
+}  // namespace
