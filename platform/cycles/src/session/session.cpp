@@ -7,6 +7,7 @@
 #include <exception>
 #include <optional>
 #include <thread>
+#include <utility>
 
 #include "kernel/path_tracer.h"
 #include "scene/scene_packer.h"
@@ -165,11 +166,10 @@ void Session::render_next() {
     if (!tracer.SetScene(state.waiting_scene, state.interrupt)) return;
     state.waiting_scene.reset();
   }
-  if (state.needs_preview) {
-    if (!tracer.RenderPreview(state.interrupt)) return;
-    state.needs_preview = false;
+  if (std::exchange(state.needs_preview, false)) {
+    // There is none if a whole pass is as quick.
+    if (tracer.RenderPreview(state.interrupt)) show_picture();
     state.start = Clock::now();
-    show_picture();
     return;
   }
 
