@@ -143,12 +143,17 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
   const auto set3 = [&](float3 value) { std::memcpy(registers + code[1], &value, sizeof(value)); };
   const auto set4 = [&](float4 value) { std::memcpy(registers + code[1], &value, sizeof(value)); };
 
-  // Closures have no result: their operands begin one earlier.
-  const auto closure_number = [&](int i) -> float { return registers[code[1 + i]]; };
+  // Closures have no result: their operands begin one earlier. What isn't a number stays out of them.
+  const auto closure_number = [&](int i) -> float {
+    const float value = registers[code[1 + i]];
+    return std::isfinite(value) ? value : 0;
+  };
   const auto closure_vector = [&](int i) -> float3 {
     const float* first = registers + code[1 + i];
-    return {first[0], first[1], first[2]};
+    const float3 value{first[0], first[1], first[2]};
+    return is_finite(value) ? value : float3{0, 0, 0};
   };
+  const auto closure_normal = [&](int i) { return safe_normalize(closure_vector(i), point.normal); };
   const auto tinted_weight = [&] { return closure_vector(1) * closure_number(0); };
 
   while (code < end) {
@@ -368,27 +373,27 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         code += 3;
         break;
       case Operation::kDiffuse:
-        AddDiffuse(closures, point, tinted_weight(), closure_vector(2));
+        AddDiffuse(closures, point, tinted_weight(), closure_normal(2));
         code += 4;
         break;
       case Operation::kTranslucent:
-        AddTranslucent(closures, point, tinted_weight(), closure_vector(2));
+        AddTranslucent(closures, point, tinted_weight(), closure_normal(2));
         code += 4;
         break;
       case Operation::kGlossy:
-        AddGlossy(closures, point, tinted_weight(), closure_vector(2), closure_number(3));
+        AddGlossy(closures, point, tinted_weight(), closure_normal(2), closure_number(3));
         code += 5;
         break;
       case Operation::kRefraction:
-        AddRefraction(closures, point, tinted_weight(), closure_vector(2), closure_number(3), closure_number(4));
+        AddRefraction(closures, point, tinted_weight(), closure_normal(2), closure_number(3), closure_number(4));
         code += 6;
         break;
       case Operation::kGlass:
-        AddGlass(closures, point, tinted_weight(), closure_vector(2), closure_number(3), closure_number(4));
+        AddGlass(closures, point, tinted_weight(), closure_normal(2), closure_number(3), closure_number(4));
         code += 6;
         break;
       case Operation::kMetallic:
-        AddMetallic(closures, point, make_float3(closure_number(0)), closure_vector(2), closure_number(3),
+        AddMetallic(closures, point, make_float3(closure_number(0)), closure_normal(2), closure_number(3),
                     closure_vector(1), closure_vector(4), {closure_number(5), closure_number(6), closure_vector(7)});
         code += 9;
         break;
@@ -399,7 +404,7 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         p.roughness = closure_number(3);
         p.ior = closure_number(4);
         p.alpha = closure_number(5);
-        p.normal = closure_vector(6);
+        p.normal = closure_normal(6);
         p.specular_ior_level = closure_number(7);
         p.specular_tint = closure_vector(8);
         p.anisotropy = {closure_number(9), closure_number(10), closure_vector(11)};
