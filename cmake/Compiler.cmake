@@ -7,6 +7,10 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 set(CMAKE_C_FLAGS_RELEASE "-O2 -DNDEBUG")
 
 add_compile_options(-Wall -Wextra)
+# A designated initialiser is there to leave the other members at their defaults.
+add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-missing-field-initializers>)
+# GCC 12 takes the bytes that a std::variant's smaller alternatives leave unused for uninitialised values.
+add_compile_options(-Wno-maybe-uninitialized)
 
 if(LUMENTIDE_SANITIZE)
   add_compile_options(-fsanitize=${LUMENTIDE_SANITIZE} -fno-omit-frame-pointer -g1)

@@ -26,7 +26,7 @@ std::vector<util::UUID> GetLinkedLightIds(const World& world, util::UUID light_i
 // Every light once, copies together.
 std::vector<std::vector<util::UUID>> GetLinkedLightGroups(const World& world);
 
-void SetLightSelection(World& world, const std::vector<util::UUID>& light_ids);
+void SetLightSelection(World& world, std::vector<util::UUID> light_ids);
 void SelectLight(World& world, util::UUID light_id);
 void ToggleLightSelection(World& world, util::UUID light_id);
 

@@ -11,7 +11,7 @@ struct SketchUpShadowInfo {
   double latitude = 0.0;   // degrees north
   double longitude = 0.0;  // degrees east
   double tz_offset = 0.0;  // hours from UTC
-  int day_of_year = 1;
+  int day_of_year = 0;
   std::int64_t time = 0;  // seconds; only the time of day counts
   bool daylight_savings = false;
 };
