@@ -81,9 +81,10 @@ void DisplayMissingImageFilesNotification(World& world, std::size_t count) {
   if (count == 0) return;
 
   DisplayNotification(
-      world, {.severity = NotificationSeverity::kWarning,
-              .message = fmt::format("{} missing image file{} in this scene.", count, count == 1 ? "" : "s"),
-              .action = NotificationAction{.label = "Review files", .code = NotificationActionCode::kReviewMissingFiles}});
+      world,
+      {.severity = NotificationSeverity::kWarning,
+       .message = fmt::format("{} missing image file{} in this scene.", count, count == 1 ? "" : "s"),
+       .action = NotificationAction{.label = "Review files", .code = NotificationActionCode::kReviewMissingFiles}});
 }
 
 }  // namespace world

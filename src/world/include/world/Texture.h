@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <optional>
 #include <utility>
@@ -151,7 +152,12 @@ struct Texture {
   TextureData data;
 
   Texture() = default;
-  Texture(TextureData texture_data) : type(GetTextureType(texture_data)), data(std::move(texture_data)) {}
+  // From any of the kinds.
+  template <class Kind>
+  requires(!std::same_as<Kind, Texture> && std::constructible_from<TextureData, Kind>) Texture(Kind kind)
+      : data(std::move(kind)) {
+    type = GetTextureType(data);
+  }
 
   // Gives the texture the defaults of a kind. Patterns get new input textures: white and black, or 1 and 0.
   void Init(TextureType new_type, World& world);

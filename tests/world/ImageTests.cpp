@@ -1,0 +1,83 @@
+#include <gmock/gmock.h>
+
+#include "world/Dirty.h"
+#include "world/ImageData.h"
+#include "world/MissingImages.h"
+#include "world/Notifications.h"
+#include "world/World.h"
+
+namespace world {
+namespace {
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+decltype(ImageData::source) Normalized(decltype(ImageData::source) source) {
+  ImageData image{.source = std::move(source)};
+  NormalizeImageDataPaths(image);
+  return image.source;
+}
+
+TEST(ImageData, PathsAreFilledFromEachOther) {
+  const decltype(ImageData::source) a = DiskImageRef{"a", "a"};
+  EXPECT_EQ(Normalized(DiskImageRef{"a", ""}), a);
+  EXPECT_EQ(Normalized(DiskImageRef{"", "a"}), a);
+  EXPECT_EQ(Normalized(EmbeddedImageRef{"a", ImageSource::kDisk}), a);
+
+  const decltype(ImageData::source) none = EmbeddedImageRef{"", ImageSource::kNone};
+  EXPECT_EQ(Normalized(EmbeddedImageRef{"", ImageSource::kSketchUp}), none);
+}
+
+class MissingImages : public testing::Test {
+ protected:
+  util::UUID CreateImage(util::Path path, util::Path disk_path, bool has_pixels = false) {
+    ImageData image{.source = DiskImageRef{std::move(path), std::move(disk_path)}};
+    if (has_pixels) image.image = std::shared_ptr<const imaging::Image<float>>();
+    return CreateImageEntity(world, image).Get<util::UUID>();
+  }
+
+  World world;
+  const util::Path present = TEST_DATA_DIR "/CMakeLists.txt";
+};
+
+TEST_F(MissingImages, AreListedOncePerFile) {
+  const util::UUID a = CreateImage("wood.png", "/nowhere/wood.png", true);
+  const util::UUID b = CreateImage("wood.png", "/nowhere/wood.png", true);
+  const util::UUID unreadable = CreateImage("", present);
+  CreateImage("fine", TEST_DATA_DIR "/WorldTests.cpp", true);
+
+  const std::vector<MissingImageFile> missing = GetMissingImageFiles(world);
+
+  ASSERT_EQ(missing.size(), 2);
+  EXPECT_EQ(missing[0].path, "wood.png");
+  EXPECT_THAT(missing[0].image_ids, UnorderedElementsAre(a, b));
+  EXPECT_THAT(missing[1].image_ids, ElementsAre(unreadable));
+}
+
+TEST_F(MissingImages, UseAnImageOfTheModelThatHasTheirName) {
+  const util::UUID absent = CreateImage("wood", "/nowhere/wood.png");
+  CreateImage("stone", "/nowhere/stone.png");
+  const ImageData embedded = MakeImageDataSource("wood", ImageSource::kSketchUp);
+  CreateImageEntity(world, embedded);
+  world.clear<Dirty>();
+
+  EXPECT_EQ(UseAvailableImagesForAbsentFiles(world), 1);
+
+  EXPECT_EQ(world.GetByUUID(absent)->Get<ImageData>().source, embedded.source);
+  EXPECT_EQ(world.view<Dirty>().size(), 1);
+}
+
+TEST_F(MissingImages, AreReportedToTheUser) {
+  DisplayMissingImageFilesNotification(world, 0);
+  DisplayMissingImageFilesNotification(world, 1);
+  DisplayMissingImageFilesNotification(world, 3);
+
+  const auto& shown = world.ctx().get<DisplayNotificationRequests>().notifications;
+  ASSERT_EQ(shown.size(), 2);
+  EXPECT_EQ(shown[0].message, "1 missing image file in this scene.");
+  EXPECT_EQ(shown[1].message, "3 missing image files in this scene.");
+  EXPECT_EQ(shown[1].action->label, "Review files");
+}
+
+}  // namespace
+}  // namespace world
