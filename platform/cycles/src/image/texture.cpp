@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <type_traits>
 
 #include "svm/color.h"
 #include "util/math.h"
@@ -23,34 +24,23 @@ ByteValues MakeByteValues(bool is_srgb) {
 const ByteValues kLinearBytes = MakeByteValues(false);
 const ByteValues kSrgbBytes = MakeByteValues(true);
 
-float4 Spread(const float* values, int channels) {
-  switch (channels) {
-    case 1:
-      return {values[0], values[0], values[0], 1};
-    case 2:
-      return {values[0], values[0], values[0], values[1]};
-    case 3:
-      return {values[0], values[1], values[2], 1};
-    default:
-      return {values[0], values[1], values[2], values[3]};
-  }
-}
-
-float4 ReadPixel(const Texture& texture, int x, int y) {
-  const std::size_t first = (static_cast<std::size_t>(y) * texture.width + x) * texture.channels;
-  const int colors = texture.channels <= 2 ? 1 : 3;
-  float values[4] = {};
-  if (texture.is_float) {
-    const float* pixel = reinterpret_cast<const float*>(texture.pixels.get()) + first;
-    for (int i = 0; i < texture.channels; ++i) {
-      values[i] = texture.is_srgb && i < colors ? SrgbToLinear(pixel[i]) : pixel[i];
-    }
+// One pixel as linear colour and alpha.
+template <int kChannels, class Value>
+float4 ReadPixel(const Value* pixel, bool is_srgb) {
+  const auto color = [&](int channel) {
+    if constexpr (std::is_same_v<Value, float>) return is_srgb ? SrgbToLinear(pixel[channel]) : pixel[channel];
+    if constexpr (!std::is_same_v<Value, float>) return (is_srgb ? kSrgbBytes : kLinearBytes)[pixel[channel]];
+  };
+  const auto alpha = [&](int channel) {
+    if constexpr (std::is_same_v<Value, float>) return pixel[channel];
+    if constexpr (!std::is_same_v<Value, float>) return kLinearBytes[pixel[channel]];
+  };
+  if constexpr (kChannels <= 2) {
+    const float grey = color(0);
+    return {grey, grey, grey, kChannels == 2 ? alpha(1) : 1};
   } else {
-    const auto* pixel = reinterpret_cast<const std::uint8_t*>(texture.pixels.get()) + first;
-    const ByteValues& color_values = texture.is_srgb ? kSrgbBytes : kLinearBytes;
-    for (int i = 0; i < texture.channels; ++i) values[i] = (i < colors ? color_values : kLinearBytes)[pixel[i]];
+    return {color(0), color(1), color(2), kChannels == 4 ? alpha(3) : 1};
   }
-  return Spread(values, texture.channels);
 }
 
 int Wrap(int index, int size, ExtensionType extension) {
@@ -58,20 +48,46 @@ int Wrap(int index, int size, ExtensionType extension) {
   return index < 0 ? index + size : index >= size ? index - size : index;
 }
 
+template <int kChannels, class Value>
+float4 Interpolate(const Texture& texture, const std::size_t (&pixels)[4], const float (&weights)[4]) {
+  const auto* first = reinterpret_cast<const Value*>(texture.pixels.get());
+  float4 sum;
+  for (int i = 0; i < 4; ++i) {
+    const float4 pixel = ReadPixel<kChannels>(first + pixels[i] * kChannels, texture.is_srgb);
+    sum = {sum.x + pixel.x * weights[i], sum.y + pixel.y * weights[i], sum.z + pixel.z * weights[i],
+           sum.w + pixel.w * weights[i]};
+  }
+  return sum;
+}
+
 float4 SampleBetween(const Texture& texture, float u, float v, ExtensionType extension_u, ExtensionType extension_v) {
   const float x = u * static_cast<float>(texture.width) - 0.5f, y = v * static_cast<float>(texture.height) - 0.5f;
   const float left = std::floor(x), low = std::floor(y);
   const float fx = x - left, fy = y - low;
-  const int x0 = Wrap(static_cast<int>(left), texture.width, extension_u);
-  const int x1 = Wrap(static_cast<int>(left) + 1, texture.width, extension_u);
-  const int y0 = Wrap(static_cast<int>(low), texture.height, extension_v);
-  const int y1 = Wrap(static_cast<int>(low) + 1, texture.height, extension_v);
+  const auto column = [&](int i) {
+    return static_cast<std::size_t>(Wrap(static_cast<int>(left) + i, texture.width, extension_u));
+  };
+  const auto row = [&](int i) {
+    return static_cast<std::size_t>(Wrap(static_cast<int>(low) + i, texture.height, extension_v)) * texture.width;
+  };
+  const std::size_t x0 = column(0), x1 = column(1), y0 = row(0), y1 = row(1);
+  const std::size_t pixels[4] = {y0 + x0, y0 + x1, y1 + x0, y1 + x1};
+  const float weights[4] = {(1 - fx) * (1 - fy), fx * (1 - fy), (1 - fx) * fy, fx * fy};
 
-  const float4 a = ReadPixel(texture, x0, y0), b = ReadPixel(texture, x1, y0);
-  const float4 c = ReadPixel(texture, x0, y1), d = ReadPixel(texture, x1, y1);
-  const float wa = (1 - fx) * (1 - fy), wb = fx * (1 - fy), wc = (1 - fx) * fy, wd = fx * fy;
-  return {a.x * wa + b.x * wb + c.x * wc + d.x * wd, a.y * wa + b.y * wb + c.y * wc + d.y * wd,
-          a.z * wa + b.z * wb + c.z * wc + d.z * wd, a.w * wa + b.w * wb + c.w * wc + d.w * wd};
+  switch (texture.channels) {
+    case 1:
+      return texture.is_float ? Interpolate<1, float>(texture, pixels, weights)
+                              : Interpolate<1, std::uint8_t>(texture, pixels, weights);
+    case 2:
+      return texture.is_float ? Interpolate<2, float>(texture, pixels, weights)
+                              : Interpolate<2, std::uint8_t>(texture, pixels, weights);
+    case 3:
+      return texture.is_float ? Interpolate<3, float>(texture, pixels, weights)
+                              : Interpolate<3, std::uint8_t>(texture, pixels, weights);
+    default:
+      return texture.is_float ? Interpolate<4, float>(texture, pixels, weights)
+                              : Interpolate<4, std::uint8_t>(texture, pixels, weights);
+  }
 }
 
 }  // namespace

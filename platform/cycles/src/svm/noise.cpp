@@ -9,26 +9,36 @@
 namespace ccl {
 namespace {
 
-// A well mixed number for a cell of the lattice (after Jenkins' lookup3).
-std::uint32_t HashCell(std::uint32_t x, std::uint32_t y, std::uint32_t z) {
-  std::uint32_t a = 0xdeadbeef + (3 << 2) + 13, b = a + y, c = a + z;
-  a += x;
-  c ^= b, c -= std::rotl(b, 14);
-  a ^= c, a -= std::rotl(c, 11);
-  b ^= a, b -= std::rotl(a, 25);
-  c ^= b, c -= std::rotl(b, 16);
-  a ^= c, a -= std::rotl(c, 4);
-  b ^= a, b -= std::rotl(a, 14);
-  c ^= b, c -= std::rotl(b, 24);
+// Four corners of a cell of the lattice are worked on at once.
+using Floats = float __attribute__((vector_size(16)));
+using Words = std::uint32_t __attribute__((vector_size(16)));
+
+Words Rotate(Words x, int bits) { return x << bits | x >> (32 - bits); }
+Floats Select(Words condition, Floats yes, Floats no) {
+  return std::bit_cast<Floats>((condition & std::bit_cast<Words>(yes)) | (~condition & std::bit_cast<Words>(no)));
+}
+
+// Well mixed numbers for places of the lattice (after Jenkins' lookup3).
+Words HashPlaces(std::uint32_t x, Words y, Words z) {
+  constexpr std::uint32_t kStart = 0xdeadbeef + (3 << 2) + 13;
+  Words a = Words{} + (kStart + x), b = y + kStart, c = z + kStart;
+  c ^= b, c -= Rotate(b, 14);
+  a ^= c, a -= Rotate(c, 11);
+  b ^= a, b -= Rotate(a, 25);
+  c ^= b, c -= Rotate(b, 16);
+  a ^= c, a -= Rotate(c, 4);
+  b ^= a, b -= Rotate(a, 14);
+  c ^= b, c -= Rotate(b, 24);
   return c;
 }
 
-// The slope at a corner of a cell, towards one of the twelve edges of a cube, times the way from that corner.
-float Slope(std::uint32_t hash, float x, float y, float z) {
-  const std::uint32_t h = hash & 15;
-  const float u = h < 8 ? x : y;
-  const float v = h < 4 ? y : (h == 12 || h == 14 ? x : z);
-  return (h & 1 ? -u : u) + (h & 2 ? -v : v);
+// The slope at a corner, towards one of the twelve edges of a cube, times the way from that corner.
+Floats Slope(Words hash, Floats x, Floats y, Floats z) {
+  const Words h = hash & 15;
+  const Floats u = Select(std::bit_cast<Words>(h < 8), x, y);
+  const Floats v = Select(std::bit_cast<Words>(h < 4), y, Select(std::bit_cast<Words>((h | 2) == 14), x, z));
+  const auto flip = [](Floats value, Words sign) { return std::bit_cast<Floats>(std::bit_cast<Words>(value) ^ sign); };
+  return flip(u, hash << 31) + flip(v, (hash & 2) << 30);
 }
 
 float Fade(float t) { return t * t * t * (t * (t * 6 - 15) + 10); }
@@ -43,15 +53,17 @@ float GradientNoise(float3 p) {
   const auto cy = static_cast<std::uint32_t>(static_cast<std::int32_t>(fy));
   const auto cz = static_cast<std::uint32_t>(static_cast<std::int32_t>(fz));
   const float x = p.x - fx, y = p.y - fy, z = p.z - fz;
-  const float u = Fade(x), v = Fade(y), w = Fade(z);
 
-  const auto edge = [&](std::uint32_t dy, std::uint32_t dz) {
-    const float y_way = y - static_cast<float>(dy), z_way = z - static_cast<float>(dz);
-    return mix(Slope(HashCell(cx, cy + dy, cz + dz), x, y_way, z_way),
-               Slope(HashCell(cx + 1, cy + dy, cz + dz), x - 1, y_way, z_way), u);
-  };
+  // The corners of the side x, then of x + 1, in the order (0, 0), (1, 0), (0, 1), (1, 1) of y and z.
+  const Words corner_y{cy, cy + 1, cy, cy + 1}, corner_z{cz, cz, cz + 1, cz + 1};
+  const Floats way_y{y, y - 1, y, y - 1}, way_z{z, z, z - 1, z - 1};
+  const Floats left = Slope(HashPlaces(cx, corner_y, corner_z), Floats{} + x, way_y, way_z);
+  const Floats right = Slope(HashPlaces(cx + 1, corner_y, corner_z), Floats{} + (x - 1), way_y, way_z);
+  const Floats sides = left + (right - left) * Fade(x);
+
   constexpr float kScale = 0.982f;  // brings the extremes to 1
-  return kScale * mix(mix(edge(0, 0), edge(1, 0), v), mix(edge(0, 1), edge(1, 1), v), w);
+  const float v = Fade(y);
+  return kScale * mix(mix(sides[0], sides[1], v), mix(sides[2], sides[3], v), Fade(z));
 }
 
 // Anywhere far enough away has another noise.
