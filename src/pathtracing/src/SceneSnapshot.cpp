@@ -64,8 +64,11 @@ bool SceneSnapshot::Capture(world::World& world) {
   capture(TakeNotice<world::ObjectDeleted>(world) | IsAnyDirty<world::Object>(world),
           [&] { CaptureTable(world, data_.objects); });
   capture(TakeNotice<world::ScatterDeleted>(world) | IsAnyDirty<world::ScatterInstances>(world), [&] {
-    CaptureTable<world::ScatterInstances>(world, data_.scatters,
-                                          [](const world::ScatterInstances& instances) { return instances.data; });
+    auto scatters = std::make_shared<world::RenderData::Table<std::shared_ptr<const world::ScatterInstanceData>>>();
+    for (const auto& [entity, id, instances] : world.view<util::UUID, world::ScatterInstances>().each()) {
+      if (instances.data) scatters->emplace(id, instances.data);  // null until the first generation
+    }
+    data_.scatters = std::move(scatters);
   });
   capture(TakeNotice<world::LightDeleted>(world) | IsAnyDirty<world::Light>(world), [&] {
     CaptureTable<world::Light, world::LightToWorld>(

@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-ccl::PassType GetDisplayPass(world::RenderMethod method) {
+int GetDisplayPass(world::RenderMethod method) {
   switch (method) {
     case world::RenderMethod::kAlbedo:
       return ccl::PASS_DENOISING_ALBEDO;

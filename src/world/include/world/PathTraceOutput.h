@@ -26,9 +26,9 @@ struct PathTraceOutputStats {
 
 // Context value: the newest frame of the current scene. Empty between a change of the scene and its first frame.
 struct PathTraceOutput {
-  std::shared_ptr<const imaging::Image<unsigned short>> image;  // RGBA, half float, bottom row first
+  std::shared_ptr<const imaging::Image<unsigned short>> image{};  // RGBA, half float, bottom row first
   PathTraceOutputStats stats;
-  cgmath::Size<int> size;  // what was rendered; differs from the image's own size while a resize is in progress
+  cgmath::Size<int> size{};  // what was rendered; differs from the image's own size while a resize is in progress
 };
 
 }  // namespace world

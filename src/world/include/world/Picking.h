@@ -17,7 +17,7 @@ enum class PickMode : std::uint32_t { None = 0, Dof = 1, Info = 2, Material = 3,
 // Context values: one pick each, erased when it was answered.
 template <class Mode, Mode kMode>
 struct BasePickRequest {
-  cgmath::Tuple2<int> pixel;
+  cgmath::Tuple2<int> pixel{};
 };
 using DofPickRequest = BasePickRequest<PickMode, PickMode::Dof>;            // focuses the camera there
 using InfoPickRequest = BasePickRequest<PickMode, PickMode::Info>;          // answered by a PickingResult
@@ -26,26 +26,26 @@ using NearClipPickRequest = BasePickRequest<PickMode, PickMode::NearClip>;  // c
 
 // Context value: a question of a program rather than of the person at the viewport.
 struct ProbePickRequest {
-  cgmath::Tuple2<int> pixel;
+  cgmath::Tuple2<int> pixel{};
 };
 
 // What lies under a pixel. Positions and normals are in world space.
 struct PickingResult {
-  cgmath::Tuple2<int> pixel;
+  cgmath::Tuple2<int> pixel{};
   std::uint32_t scene_update_level = 0;
   bool hit = false;
   util::UUID material{0};  // 0 for a surface without a material
-  cgmath::Point3f position;
+  cgmath::Point3f position{};
   float depth = 0.0f;  // metres along the ray
-  cgmath::Vector3f geometric_normal;
-  cgmath::Vector3f shading_normal;
-  cgmath::Point2f uv;
-  cgmath::Bounds3f scene_bounds;
-  cgmath::Bounds3f object_bounds;  // those of the scene when nothing was hit
+  cgmath::Vector3f geometric_normal{};
+  cgmath::Vector3f shading_normal{};
+  cgmath::Point2f uv{};
+  cgmath::Bounds3f scene_bounds{};
+  cgmath::Bounds3f object_bounds{};  // those of the scene when nothing was hit
 };
 
 struct ProbePickResult {
-  cgmath::Tuple2<int> pixel;
+  cgmath::Tuple2<int> pixel{};
   std::optional<PickingResult> result;  // empty while nothing renders
 };
 

@@ -24,8 +24,8 @@ struct PreProcessingDoneData {
   std::uint32_t update_level = 0;
   bool gpu = false;
   std::int64_t target_samples = 0;  // per pixel
-  cgmath::Size<int> buffer_size;
-  cgmath::Size<int> resolution;
+  cgmath::Size<int> buffer_size{};
+  cgmath::Size<int> resolution{};
   std::uint64_t triangle_count = 0;  // of all meshes, each counted once however often it is placed
 };
 
@@ -35,8 +35,8 @@ struct OnFrameDoneData {
   std::uint32_t update_level = 0;
   std::int64_t samples = 0;  // per pixel, so far
   std::int64_t target_samples = 0;
-  std::shared_ptr<const imaging::Image<unsigned short>> image;  // RGBA, half float, bottom row first
-  cgmath::Size<int> size;                                       // what was rendered; smaller than the image in previews
+  std::shared_ptr<const imaging::Image<unsigned short>> image{};  // RGBA, half float, bottom row first
+  cgmath::Size<int> size{};                                       // what was rendered; smaller than the image in previews
 };
 
 struct OnRenderDoneData {
@@ -46,19 +46,19 @@ struct OnRenderDoneData {
 
 struct OnRenderFailedData {
   std::uint32_t update_level = 0;
-  std::string message;
+  std::string message{};
 };
 
 struct KernelLoadingData {
   bool loading = false;
-  std::optional<float> progress;  // 0 to 1
+  std::optional<float> progress{};  // 0 to 1
 
   friend bool operator==(const KernelLoadingData&, const KernelLoadingData&) = default;
 };
 
 struct ReportGpuMemoryUsageData {
   std::uint64_t used_bytes = 0;
-  std::string device;
+  std::string device{};
   std::uint64_t peak_bytes = 0;
   std::uint64_t total_bytes = 0;
 };
