@@ -93,6 +93,21 @@ TEST(Registry, AViewFollowsItsSmallestStorage) {
   EXPECT_EQ(registry.get<Name>(e[3]).text, "named");
 }
 
+TEST(Registry, EachLeavesTagsOutAndTheEntityIfNotWanted) {
+  entt::registry registry;
+  const entt::entity entity = registry.create();
+  registry.emplace<Selected>(entity);
+  registry.emplace<Name>(entity, "a");
+
+  for (auto [selected] : registry.view<Selected>().each()) EXPECT_EQ(selected, entity);
+  registry.view<Selected, Name>().each([](Name& name) { name.text += "b"; });
+  registry.view<Name>().each([&](entt::entity named, Name& name) {
+    EXPECT_EQ(named, entity);
+    name.text += "c";
+  });
+  EXPECT_EQ((registry.view<Selected, Name>().get<Name>(entity).text), "abc");
+}
+
 TEST(Registry, MayChangeDuringAWalk) {
   constexpr int kCount = 3000;  // more than a page of components
   entt::registry registry;

@@ -108,7 +108,8 @@ class basic_registry<entity> {
   Type* try_get(entity value) noexcept {
     static_assert(!std::is_empty_v<Type>, "a tag has no value: ask all_of");
     auto* source = find_storage<Type>();
-    return source && source->contains(value) ? &source->at(source->index(value)) : nullptr;
+    const std::uint32_t position = source ? source->find(value) : sparse_set::absent;
+    return position == sparse_set::absent ? nullptr : &source->at(position);
   }
   template <typename Type>
   const Type* try_get(entity value) const noexcept {

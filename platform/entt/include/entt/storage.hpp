@@ -31,17 +31,17 @@ class sparse_set {
   bool empty() const noexcept { return packed_.empty(); }
   entity operator[](std::size_t position) const noexcept { return packed_[position]; }
 
-  bool contains(entity value) const noexcept {
-    const std::uint32_t page = to_entity(value) / page_size;
-    // An entry holds a position and a version: equal versions cancel out and leave the position.
-    return page < positions_.size() && positions_[page] &&
-           (positions_[page][to_entity(value) % page_size] ^ (to_integral(value) & ~index_mask)) < index_mask;
-  }
+  static constexpr std::uint32_t absent = 0xFFFFFFFF;
 
-  // Where a contained entity stands, counted from the oldest.
-  std::size_t index(entity value) const noexcept {
-    return positions_[to_entity(value) / page_size][to_entity(value) % page_size] & index_mask;
+  // Where an entity stands, counted from the oldest, or `absent`.
+  std::uint32_t find(entity value) const noexcept {
+    const std::uint32_t page = to_entity(value) / page_size;
+    if (page >= positions_.size() || !positions_[page]) return absent;
+    // An entry holds a position and a version: equal versions cancel out and leave the position.
+    const std::uint32_t position = positions_[page][to_entity(value) % page_size] ^ (to_integral(value) & ~index_mask);
+    return position < index_mask ? position : absent;
   }
+  bool contains(entity value) const noexcept { return find(value) != absent; }
 
   // From the newest to the oldest.
   iterator begin() const noexcept { return {this, size()}; }
@@ -67,7 +67,6 @@ class sparse_set {
   friend class basic_registry<entity>;
 
   static constexpr std::uint32_t page_size = 4096;
-  static constexpr std::uint32_t absent = 0xFFFFFFFF;
 
   virtual void erase(entity value) = 0;
 
@@ -102,8 +101,9 @@ class storage final : public sparse_set {
   }
 
   Type& get(entity value) noexcept {
-    detail::check<Type>(contains(value), "no such component on this entity");
-    return at(index(value));
+    const std::uint32_t position = find(value);
+    detail::check<Type>(position != absent, "no such component on this entity");
+    return at(position);
   }
   const Type& get(entity value) const noexcept { return const_cast<storage*>(this)->get(value); }
 
@@ -128,7 +128,7 @@ class storage final : public sparse_set {
   }
 
   void erase(entity value) override {
-    const std::size_t position = index(value);
+    const std::size_t position = find(value);
     Type& gap = at(position);
     Type& newest = at(size() - 1);
     // Its destructor may use the registry, which must be in order by then.
@@ -159,7 +159,7 @@ class storage<Type> final : public sparse_set {
     detail::check<Type>(!contains(value), "the entity has this component already");
     append(value);
   }
-  void erase(entity value) override { take_out(index(value)); }
+  void erase(entity value) override { take_out(find(value)); }
 };
 
 // The living entities, followed by the released names that wait to be given out again.

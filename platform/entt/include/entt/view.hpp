@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdint>
 #include <functional>
 #include <iterator>
 #include <tuple>
 #include <type_traits>
+#include <utility>
 
 #include "entt/entity.hpp"
 #include "entt/storage.hpp"
@@ -19,6 +21,8 @@ template <typename... Types>
 class view {
   template <typename Type>
   using storage_of = std::conditional_t<std::is_const_v<Type>, const storage<std::remove_const_t<Type>>, storage<Type>>;
+
+  using positions = std::array<std::uint32_t, sizeof...(Types)>;
 
  public:
   class iterator {
@@ -52,26 +56,27 @@ class view {
    protected:
     void skip() noexcept {
       if constexpr (sizeof...(Types) > 1) {
-        while (position_ != end_ && !view_.contains(*position_)) ++position_;
+        while (position_ != end_ && !view_.locate(*position_, found_)) ++position_;
+      } else {
+        found_ = {static_cast<std::uint32_t>(position_.position())};
       }
     }
 
     view view_;
     sparse_set::iterator position_;
     sparse_set::iterator end_;
+    positions found_{};  // where the components of the visited entity stand
   };
 
   // Yields tuples of the entity and references to its components; tags are left out.
   class each_iterator : public iterator {
    public:
-    using value_type = decltype(std::declval<const view&>().with_components(entity{}, 0));
+    using value_type = decltype(std::declval<const view&>().with_components(entity{}, positions{}));
     using reference = value_type;
 
     using iterator::iterator;
 
-    value_type operator*() const noexcept {
-      return this->view_.with_components(*this->position_, this->position_.position());
-    }
+    value_type operator*() const noexcept { return this->view_.with_components(*this->position_, this->found_); }
     each_iterator& operator++() noexcept {
       iterator::operator++();
       return *this;
@@ -100,13 +105,14 @@ class view {
   // Calls a function with the entity and its components, or with the components alone.
   template <typename Function>
   void each(Function function) const {
-    for (auto&& row : each()) {
-      if constexpr (requires { std::apply(function, row); }) {
-        std::apply(function, row);
+    const auto call = [&](entity value, auto&... components) {
+      if constexpr (std::is_invocable_v<Function&, entity, decltype(components)...>) {
+        function(value, components...);
       } else {
-        std::apply([&](entity, auto&... components) { function(components...); }, row);
+        function(components...);
       }
-    }
+    };
+    for (auto&& row : each()) std::apply(call, row);
   }
 
   bool contains(entity value) const noexcept {
@@ -149,19 +155,27 @@ class view {
     return Iterator(*this, at_end ? list->end() : list->begin(), list->end());
   }
 
-  auto with_components(entity value, std::size_t position) const noexcept {
-    return std::tuple_cat(std::tuple<entity>(value), component<Types>(value, position)...);
+  // Finds all components of an entity; false when one is missing.
+  bool locate(entity value, positions& found) const noexcept {
+    return [&]<std::size_t... I>(std::index_sequence<I...>) {
+      return (... && ((found[I] = std::get<I>(storages_)->find(value)) != sparse_set::absent));
+    }
+    (std::index_sequence_for<Types...>());
+  }
+
+  auto with_components(entity value, const positions& found) const noexcept {
+    return [&]<std::size_t... I>(std::index_sequence<I...>) {
+      return std::tuple_cat(std::tuple<entity>(value), component<Types>(found[I])...);
+    }
+    (std::index_sequence_for<Types...>());
   }
 
   template <typename Type>
-  auto component(entity value, std::size_t position) const noexcept {
-    auto* storage = std::get<storage_of<Type>*>(storages_);
+  auto component(std::size_t position) const noexcept {
     if constexpr (std::is_empty_v<Type>) {
       return std::tuple<>();
-    } else if constexpr (sizeof...(Types) == 1) {
-      return std::tuple<Type&>(storage->at(position));
     } else {
-      return std::tuple<Type&>(storage->at(storage->index(value)));
+      return std::tuple<Type&>(std::get<storage_of<Type>*>(storages_)->at(position));
     }
   }
 
