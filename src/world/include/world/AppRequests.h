@@ -20,6 +20,11 @@ struct SceneImportRequest {
   util::Path path;
 };
 
+// There while a scene is being imported, for the window to show it.
+struct DisplaySceneLoaderRequest {
+  util::Path path;
+};
+
 // Shows the splash screen for at least this time, and until HideSplashScreen is there.
 struct ShowSplashScreen {
   int min_seconds = 2;

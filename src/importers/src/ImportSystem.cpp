@@ -1,0 +1,102 @@
+#include "importers/ImportSystem.h"
+
+#include <memory>
+#include <stdexcept>
+
+#include <spdlog/spdlog.h>
+
+#include "importers/ImporterFactory.h"
+#include "world/AppRequests.h"
+#include "world/Camera.h"
+#include "world/CopyEntity.h"
+#include "world/Environment.h"
+#include "world/ImageCache.h"
+#include "world/ImageData.h"
+#include "world/Light.h"
+#include "world/Material.h"
+#include "world/Mesh.h"
+#include "world/MissingImages.h"
+#include "world/Notifications.h"
+#include "world/Object.h"
+#include "world/RenderMethodData.h"
+#include "world/RenderRequests.h"
+#include "world/Scatter.h"
+#include "world/ScatterSources.h"
+#include "world/TaskSystem.h"
+#include "world/Texture.h"
+#include "world/ToneMappingData.h"
+
+namespace importer {
+namespace {
+
+// What an import brings into the scene. Entities with none of these, such as bookkeeping of a host, stay behind.
+template <class... Components>
+void CopyEntitiesWithAnyOf(const world::World& source, world::World& destination) {
+  for (const entt::entity id : source.view<entt::entity>()) {
+    if (source.any_of<Components...>(id)) world::CopyEntity<Components...>(destination, source.GetEntity(id));
+  }
+}
+
+void AddToScene(const world::World& imported, world::World& world) {
+  CopyEntitiesWithAnyOf<world::Camera, world::EnvironmentData, world::Light, world::LightToWorld, world::Material,
+                        world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
+                        world::Texture, world::ToneMappingData, world::ImageData>(imported, world);
+  for (const entt::entity id : world.view<entt::entity>()) world.GetEntity(id).MarkDirty();
+  world::DisplayMissingImageFilesNotification(world, world::GetMissingImageFiles(world).size());
+  world.ctx().emplace<world::StartRenderingRequest>();
+  spdlog::info("Scene import completed successfully");
+}
+
+void LoadScene(const util::Path& path, const std::shared_ptr<imaging::AggregateImageCache>& cache,
+               world::World& world) {
+  const auto importer = CreateImporter(path, cache);
+  if (!importer) throw std::runtime_error("Failed to create importer for scene");
+  if (!importer->LoadFromFile(path, world)) throw std::runtime_error("Failed to load scene from file");
+}
+
+void StartImport(const util::Path& path, world::World& world) {
+  const std::string file_name = path.GetFileName().ToString();
+  if (!path.ExistsAsFile()) {
+    world::DisplayErrorNotification(world, fmt::format("Failed to load scene: {}", file_name));
+    return;
+  }
+
+  // Each import has a scratch world of its own, so that nothing of a failed one turns up later.
+  const auto scratch = std::make_shared<world::World>();
+  const auto stop_display = [&world] { world.ctx().erase<world::DisplaySceneLoaderRequest>(); };
+  world.ctx().emplace<world::DisplaySceneLoaderRequest>(path);
+  try {
+    world.ctx().get<world::TaskSystemRef>().SubmitTask({
+        .name = fmt::format("Import scene '{}'", file_name),
+        .work = [path, cache = world::GetImageCache(world), scratch] { LoadScene(path, cache, *scratch); },
+        .cancellable_work = {},
+        .on_success =
+            [&world, scratch, stop_display] {
+              stop_display();
+              AddToScene(*scratch, world);
+            },
+        .on_failure =
+            [&world, file_name, stop_display](const std::string& error) {
+              stop_display();
+              world::DisplayErrorNotification(world, fmt::format("Failed to load scene '{}': {}", file_name, error));
+            },
+    });
+  } catch (...) {
+    stop_display();
+    throw;
+  }
+}
+
+}  // namespace
+
+void ImportSystem::OnUpdate(world::World& world) {
+  // A second request waits until the running import has ended.
+  const auto* request = world.ctx().find<world::SceneImportRequest>();
+  if (!request || world.ctx().contains<world::DisplaySceneLoaderRequest>()) return;
+
+  const util::Path path = request->path;
+  world.ctx().erase<world::SceneImportRequest>();
+  StartImport(path, world);
+}
+
+}  // namespace importer

@@ -1,0 +1,42 @@
+#include "importers/ImporterFactory.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+
+#include "assimp/AssimpImporter.h"
+#include "config/AppGlobals.h"
+#include "pbrt/PbrtImporter.h"
+
+namespace importer {
+namespace {
+
+// The first is read by the pbrt importer, the others through Assimp.
+constexpr std::array<std::string_view, 10> kExtensions = {"pbrt", "3ds", "dae", "fbx", "glb",
+                                                          "gltf", "obj", "ply", "stl", "stlb"};
+
+std::string GetExtension(const util::Path& path) {
+  std::string extension = path.GetExtension().ToString();
+  if (extension.starts_with('.')) extension.erase(0, 1);
+  std::ranges::transform(extension, extension.begin(),
+                         [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+  return extension;
+}
+
+}  // namespace
+
+std::unique_ptr<Importer> CreateImporter(const util::Path& path,
+                                         const std::shared_ptr<imaging::AggregateImageCache>& cache) {
+  const std::string extension = GetExtension(path);
+  if (extension == "pbrt") return std::make_unique<PbrtImporter>(cache);
+  if (std::ranges::find(kExtensions, extension) == kExtensions.end()) return nullptr;
+  return std::make_unique<AssimpImporter>(cache, config::AppGlobals::GetAssetCacheDir() / "EmbeddedTextures");
+}
+
+std::span<const std::string_view> GetSupportedSceneExtensions() { return kExtensions; }
+
+bool IsSupportedSceneFile(const util::Path& path) {
+  return std::ranges::find(kExtensions, GetExtension(path)) != kExtensions.end();
+}
+
+}  // namespace importer

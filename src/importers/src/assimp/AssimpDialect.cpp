@@ -1,0 +1,57 @@
+#include "AssimpDialect.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace importer {
+
+std::span<const aiTextureType> GetMetallicRoughnessTypes(const std::string& extension) {
+  static constexpr aiTextureType kTypes[] = {aiTextureType_UNKNOWN};
+  // In other formats the unknown type is really unknown.
+  if (!IsGltf(extension)) return {};
+  return kTypes;
+}
+
+std::string GetFileName(const std::string& texture_path, const std::string& extension) {
+  if (!IsGltf(extension)) return texture_path;
+
+  std::string name;
+  for (std::size_t i = 0; i < texture_path.size(); ++i) {
+    unsigned char byte = 0;
+    const char* const digits = texture_path.data() + i + 1;
+    if (texture_path[i] == '%' && i + 2 < texture_path.size() &&
+        std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
+      name += static_cast<char>(byte);
+      i += 2;
+    } else {
+      name += texture_path[i];
+    }
+  }
+  return name;
+}
+
+ConeAngles GetConeAngles(const aiLight& light, const std::string& extension) {
+  ConeAngles angles{light.mAngleInnerCone, light.mAngleOuterCone};
+  if (extension == ".fbx" || extension == ".dae") angles = {angles.inner / 2, angles.outer / 2};
+  // Collada knows one angle; the outer one is Assimp's guess.
+  if (extension == ".dae") angles.outer = angles.inner;
+  return angles;
+}
+
+float GetHorizontalFov(const aiCamera& camera, const std::string& extension) {
+  if (!IsGltf(extension)) return camera.mHorizontalFOV;
+
+  // The vertical angle times the aspect ratio, which isn't the horizontal angle.
+  const float aspect = camera.mAspect > 0 ? camera.mAspect : 16.0f / 9.0f;
+  const float vertical = camera.mAspect > 0 ? camera.mHorizontalFOV / camera.mAspect : camera.mHorizontalFOV;
+  return 2 * std::atan(std::tan(vertical / 2) * aspect);
+}
+
+aiVector3D GetPosition(const aiCamera& camera, const std::string& extension) {
+  // For glTF it repeats the node's own translation.
+  return IsGltf(extension) ? aiVector3D() : camera.mPosition;
+}
+
+const char* GetReaderHint(const std::string& extension) { return extension == ".stlb" ? "stl" : nullptr; }
+
+}  // namespace importer

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include <assimp/scene.h>
+
+// What Assimp 5.2 leaves to its users: the same member means different things after different readers.
+namespace importer {
+
+inline bool IsGltf(const std::string& extension) { return extension == ".glb" || extension == ".gltf"; }
+
+// Where a texture of metallic in blue and roughness in green is found.
+std::span<const aiTextureType> GetMetallicRoughnessTypes(const std::string& extension);
+
+// The file that a material's texture path means. glTF writes blanks and other signs as "%20" and the like.
+std::string GetFileName(const std::string& texture_path, const std::string& extension);
+
+// Radians.
+struct ConeAngles {
+  float inner = 0, outer = 0;  // from the axis to the edge
+};
+ConeAngles GetConeAngles(const aiLight& light, const std::string& extension);
+
+// The whole horizontal angle of view in radians.
+float GetHorizontalFov(const aiCamera& camera, const std::string& extension);
+
+// In the space of the camera's node.
+aiVector3D GetPosition(const aiCamera& camera, const std::string& extension);
+
+// The reader that has to be named for files whose extension Assimp doesn't know; null for all others.
+const char* GetReaderHint(const std::string& extension);
+
+}  // namespace importer

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include <assimp/scene.h>
+
+#include "cgmath/Affine3d.h"
+#include "cgmath/Bounds.h"
+#include "imaging/ImageLoader.h"
+#include "util/Path.h"
+#include "util/UUID.h"
+#include "world/World.h"
+
+namespace importer {
+
+struct MeshEntry {
+  util::UUID mesh_id{0};
+  cgmath::Bounds3f bounds;  // in the mesh's own space
+  bool valid = false;       // it has triangles, and so an entity
+};
+
+// One import while it runs. Materials, meshes and images are made when something first needs them.
+struct AssimpImportContext {
+  const aiScene& scene;
+  util::Path scene_dir;
+  std::string extension;  // lower case, with its dot
+  util::Path embedded_texture_dir;
+  imaging::ImageLoader image_loader;
+  world::World& world;
+  cgmath::Affine3d root_transform;  // from Assimp's space, y up, to the world's
+
+  std::vector<std::optional<util::UUID>> materials;
+  std::vector<std::optional<MeshEntry>> meshes;
+  std::unordered_map<std::string, std::optional<util::UUID>> textures;  // image entities by the path in the material
+
+  cgmath::Bounds3f bounds;  // of everything placed so far
+  std::size_t object_count = 0;
+  std::size_t light_count = 0;
+};
+
+// The placement of a node in Assimp's space; the identity where there is none.
+aiMatrix4x4 ComputeGlobalTransform(const aiNode* node);
+
+cgmath::Affine3d ToAffine(const aiMatrix4x4& matrix);
+
+// Makes the material entity and its textures.
+util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index);
+
+void ConvertLights(AssimpImportContext& context);
+
+// Takes the file's first camera, or places one that sees the whole scene.
+void CreateCamera(const AssimpImportContext& context);
+
+// The environment, the render method and the tone mapping of an imported scene.
+void CreateSceneDefaults(world::World& world);
+
+}  // namespace importer

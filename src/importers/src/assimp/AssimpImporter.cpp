@@ -1,0 +1,220 @@
+#include "assimp/AssimpImporter.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <fstream>
+#include <iterator>
+
+#include <assimp/postprocess.h>
+#include <spdlog/spdlog.h>
+#include <assimp/Importer.hpp>
+
+#include "assimp/AssimpDialect.h"
+#include "assimp/AssimpImportContext.h"
+#include "world/Mesh.h"
+#include "world/Object.h"
+
+namespace importer {
+
+AssimpImporter::AssimpImporter(std::shared_ptr<imaging::AggregateImageCache> image_cache,
+                               util::Path embedded_texture_dir)
+    : image_cache_(std::move(image_cache)), embedded_texture_dir_(std::move(embedded_texture_dir)) {}
+
+cgmath::Affine3d ToAffine(const aiMatrix4x4& m) {
+  return {{{m.a1, m.a2, m.a3, m.b1, m.b2, m.b3, m.c1, m.c2, m.c3}}, {m.a4, m.b4, m.c4}};
+}
+
+aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
+  aiMatrix4x4 transform;
+  for (; node; node = node->mParent) transform = node->mTransformation * transform;
+  return transform;
+}
+
+namespace {
+
+std::string GetLowerCaseExtension(const util::Path& path) {
+  std::string extension = path.GetExtension().ToString();
+  std::ranges::transform(extension, extension.begin(),
+                         [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+  return extension;
+}
+
+const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
+  importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
+  importer.SetPropertyFloat(AI_CONFIG_PP_GSN_MAX_SMOOTHING_ANGLE, 80.0f);
+  importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
+  importer.SetPropertyInteger("AI_CONFIG_IMPORT_FBX_IGNORE_UP_DIRECTION", 1);  // GetAxisRows does it
+  constexpr unsigned kSteps = aiProcess_JoinIdenticalVertices | aiProcess_Triangulate | aiProcess_GenSmoothNormals |
+                              aiProcess_RemoveRedundantMaterials | aiProcess_SortByPType | aiProcess_FindDegenerates |
+                              aiProcess_FindInvalidData | aiProcess_GenUVCoords | aiProcess_TransformUVCoords |
+                              aiProcess_FlipUVs;
+
+  const char* hint = GetReaderHint(extension);
+  if (!hint) return importer.ReadFile(path.ToString(), kSteps);
+  std::ifstream file(path.ToString(), std::ios::binary);
+  const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+  return importer.ReadFileFromMemory(bytes.data(), bytes.size(), kSteps, hint);
+}
+
+std::optional<int> GetMetadataInt(const aiMetadata* metadata, const char* key) {
+  for (unsigned i = 0; metadata && i < metadata->mNumProperties; ++i) {
+    const aiMetadataEntry& entry = metadata->mValues[i];
+    if (metadata->mKeys[i] != aiString(key)) continue;
+    return entry.mType == AI_INT32 ? std::optional(*static_cast<const std::int32_t*>(entry.mData)) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
+// Rows that pick the file's coordinate, up and front axis out of a point, in this order.
+std::array<cgmath::Vector3f, 3> GetAxisRows(const aiMetadata* metadata) {
+  const int coord = GetMetadataInt(metadata, "CoordAxis").value_or(0);
+  const int up = GetMetadataInt(metadata, "UpAxis").value_or(1);
+  const int front = GetMetadataInt(metadata, "FrontAxis").value_or(2);
+  std::array sorted = {coord, up, front};
+  std::ranges::sort(sorted);
+  if (sorted != std::array{0, 1, 2}) {
+    spdlog::warn("Ignoring invalid axis metadata in scene: up={}, front={}, coord={}", up, front, coord);
+    return {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+  }
+
+  const auto axis = [&](int index, const char* sign_key) {
+    const float sign = GetMetadataInt(metadata, sign_key).value_or(1) < 0 ? -1.0f : 1.0f;
+    return cgmath::Vector3f{index == 0 ? sign : 0, index == 1 ? sign : 0, index == 2 ? sign : 0};
+  };
+  return {axis(coord, "CoordAxisSign"), axis(up, "UpAxisSign"), axis(front, "FrontAxisSign")};
+}
+
+// Files give the size of their unit in centimetres; without it, it is a metre.
+float GetUnitScale(const aiMetadata* metadata) {
+  double centimetres = 100;
+  if (metadata && !metadata->Get("UnitScaleFactor", centimetres)) {
+    float value = 0;
+    if (metadata->Get("UnitScaleFactor", value)) centimetres = value;
+  }
+  return centimetres > 0 ? static_cast<float>(centimetres / 100) : 1.0f;
+}
+
+// From the file's frame to the world's: the front of the file looks along -y there, and z is up.
+cgmath::Affine3d GetRootTransform(const aiScene& scene) {
+  const auto [coord, up, front] = GetAxisRows(scene.mMetaData);
+  const float scale = GetUnitScale(scene.mMetaData);
+  return {cgmath::Transpose(cgmath::FromColumns(coord * scale, front * -scale, up * scale)), {}};
+}
+
+MeshEntry ConvertMesh(AssimpImportContext& context, const aiMesh& source) {
+  auto mesh = std::make_shared<world::TriangleMesh>();
+  mesh->index.reserve(source.mNumFaces);
+  for (const aiFace& face : std::span(source.mFaces, source.mNumFaces)) {
+    if (face.mNumIndices != 3) continue;
+    const unsigned* i = face.mIndices;
+    mesh->index.push_back({static_cast<int>(i[0]), static_cast<int>(i[1]), static_cast<int>(i[2])});
+  }
+  if (mesh->index.empty()) return {};
+
+  MeshEntry entry;
+  entry.valid = true;
+  mesh->vertex.reserve(source.mNumVertices);
+  for (const aiVector3D& p : std::span(source.mVertices, source.mNumVertices)) {
+    mesh->vertex.push_back({p.x, p.y, p.z});
+    cgmath::Extend(entry.bounds, mesh->vertex.back());
+  }
+  if (source.HasNormals()) {
+    mesh->normal.reserve(source.mNumVertices);
+    for (const aiVector3D& n : std::span(source.mNormals, source.mNumVertices)) mesh->normal.push_back({n.x, n.y, n.z});
+  }
+  if (source.HasTextureCoords(0)) {
+    mesh->texture_coord.reserve(source.mNumVertices);
+    for (const aiVector3D& uv : std::span(source.mTextureCoords[0], source.mNumVertices)) {
+      mesh->texture_coord.push_back({uv.x, uv.y});
+    }
+  }
+
+  auto& material = context.materials.at(source.mMaterialIndex);
+  if (!material) material = ConvertMaterial(context, source.mMaterialIndex);
+  mesh->triangle_material.assign(mesh->index.size(), *material);
+
+  const world::Entity entity = world::CreateMeshEntity(context.world, {std::move(mesh)});
+  if (source.mName.length > 0) entity.EmplaceOrReplace<world::EntityName>(source.mName.C_Str());
+  entry.mesh_id = entity.Get<util::UUID>();
+  return entry;
+}
+
+void PlaceMesh(AssimpImportContext& context, const MeshEntry& mesh, const aiNode& node,
+               const cgmath::Affine3d& object_to_world) {
+  world::Object object;
+  object.mesh_id = mesh.mesh_id;
+  object.object_to_world = object_to_world;
+  const world::Entity entity = world::CreateObjectEntity(context.world, object);
+  ++context.object_count;
+  entity.EmplaceOrReplace<world::EntityName>(node.mName.length > 0 ? std::string(node.mName.C_Str())
+                                                                   : fmt::format("Object-{}", context.object_count));
+
+  const auto& [low, high] = mesh.bounds;
+  for (int corner = 0; corner < 8; ++corner) {
+    const cgmath::Point3f p{corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z};
+    cgmath::Extend(context.bounds, cgmath::TransformPoint(object_to_world, p));
+  }
+}
+
+void ConvertNode(AssimpImportContext& context, const aiNode& node, const aiMatrix4x4& parent_to_world) {
+  const aiMatrix4x4 node_to_world = parent_to_world * node.mTransformation;
+  const cgmath::Affine3d object_to_world = context.root_transform * ToAffine(node_to_world);
+  for (const unsigned index : std::span(node.mMeshes, node.mNumMeshes)) {
+    auto& mesh = context.meshes.at(index);
+    if (!mesh) mesh = ConvertMesh(context, *context.scene.mMeshes[index]);
+    if (mesh->valid) PlaceMesh(context, *mesh, node, object_to_world);
+  }
+  for (const aiNode* child : std::span(node.mChildren, node.mNumChildren)) ConvertNode(context, *child, node_to_world);
+}
+
+void LogSummary(const AssimpImportContext& context) {
+  const auto has_value = [](const auto& slot) { return slot.has_value(); };
+  const auto& [low, high] = context.bounds;
+  spdlog::info(
+      "Imported {} objects, {} meshes, {} materials, {} images and {} lights, scene size {:.2f}x{:.2f}x{:.2f}m",
+      context.object_count, std::ranges::count_if(context.meshes, has_value),
+      std::ranges::count_if(context.materials, has_value), context.textures.size(), context.light_count, high.x - low.x,
+      high.y - low.y, high.z - low.z);
+}
+
+}  // namespace
+
+bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) const try {
+  const std::string extension = GetLowerCaseExtension(path);
+  Assimp::Importer importer;
+  const aiScene* scene = ReadScene(importer, path, extension);
+  if (!scene || !scene->mRootNode) {
+    spdlog::error("Failed to load scene '{}': {}", path, importer.GetErrorString());
+    return false;
+  }
+  if (scene->mNumMeshes == 0) {
+    spdlog::error("Failed to load scene '{}': the scene contains no geometry", path);
+    return false;
+  }
+
+  AssimpImportContext context{
+      .scene = *scene,
+      .scene_dir = path.GetParent(),
+      .extension = extension,
+      .embedded_texture_dir = embedded_texture_dir_,
+      .image_loader = imaging::ImageLoader(image_cache_),
+      .world = world,
+      .root_transform = GetRootTransform(*scene),
+      .materials = std::vector<std::optional<util::UUID>>(scene->mNumMaterials),
+      .meshes = std::vector<std::optional<MeshEntry>>(scene->mNumMeshes),
+      .textures = {},
+      .bounds = {},
+  };
+  ConvertNode(context, *scene->mRootNode, aiMatrix4x4());
+  ConvertLights(context);
+  CreateCamera(context);
+  CreateSceneDefaults(world);
+  LogSummary(context);
+  return true;
+} catch (const std::exception& error) {
+  spdlog::error("Failed to load scene '{}': {}", path, error.what());
+  return false;
+}
+
+}  // namespace importer

@@ -1,0 +1,254 @@
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <fstream>
+#include <span>
+
+#include <assimp/GltfMaterial.h>
+#include <assimp/material.h>
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include "assimp/AssimpDialect.h"
+#include "assimp/AssimpImportContext.h"
+#include "imaging/ImageOutput.h"
+#include "util/Files.h"
+#include "util/MD5Hash.h"
+#include "world/ImageData.h"
+#include "world/Material.h"
+#include "world/Texture.h"
+
+namespace importer {
+namespace {
+
+std::optional<float> GetFloat(const aiMaterial& material, const char* key) {
+  ai_real value = 0;
+  return material.Get(key, 0, 0, value) == aiReturn_SUCCESS ? std::optional<float>(value) : std::nullopt;
+}
+
+std::optional<aiColor4D> GetColor(const aiMaterial& material, const char* key) {
+  aiColor4D color(0, 0, 0, 1);
+  return material.Get(key, 0, 0, color) == aiReturn_SUCCESS ? std::optional(color) : std::nullopt;
+}
+
+float Saturate(float value) { return std::clamp(value, 0.0f, 1.0f); }
+
+// Makes a file in the folder unless it is there: names are digests, so the same name means the same content.
+std::optional<util::Path> StoreOnce(const util::Path& path, const std::function<bool(const util::Path&)>& write) {
+  if (path.ExistsAsFile() || write(path)) return path;
+  spdlog::error("Failed to write embedded texture '{}'", path);
+  return std::nullopt;
+}
+
+// The format that a scene file names for a texture, if it can be part of a file name.
+std::string GetSafeExtension(const aiTexture& texture) {
+  const std::string hint(texture.achFormatHint, strnlen(texture.achFormatHint, sizeof texture.achFormatHint));
+  const bool safe = std::ranges::all_of(hint, [](unsigned char c) { return std::isalnum(c) != 0 && c < 128; });
+  return hint.empty() || !safe ? "png" : hint;
+}
+
+std::optional<util::Path> StoreEmbeddedTexture(const util::Path& folder, const aiTexture& texture) {
+  if (!util::CreateDirectories(folder)) {
+    spdlog::error("Failed to create directory '{}' for embedded textures", folder);
+    return std::nullopt;
+  }
+
+  // A file as it is, ...
+  if (texture.mHeight == 0) {
+    const char* bytes = reinterpret_cast<const char*>(texture.pcData);
+    const std::string name =
+        fmt::format("{}.{}", util::MD5Hash::CalculateHash(bytes, texture.mWidth), GetSafeExtension(texture));
+    return StoreOnce(folder / name, [&](const util::Path& path) {
+      try {
+        util::WriteTextToFile(path, {bytes, texture.mWidth});
+        return true;
+      } catch (const std::runtime_error&) {
+        return false;
+      }
+    });
+  }
+
+  // ... or bare pixels, the top row first, which the PNG writer expects last.
+  const std::size_t width = texture.mWidth, height = texture.mHeight;
+  std::vector<cgmath::Tuple4<unsigned char>> pixels(width * height);
+  std::ranges::transform(std::span(texture.pcData, pixels.size()), pixels.begin(), [](const aiTexel& texel) {
+    return cgmath::Tuple4<unsigned char>{texel.r, texel.g, texel.b, texel.a};
+  });
+  const char* bytes = reinterpret_cast<const char*>(pixels.data());
+  const std::string name = util::MD5Hash::CalculateHash(bytes, pixels.size() * 4) + ".png";
+  return StoreOnce(folder / name, [&](const util::Path& path) {
+    for (std::size_t row = 0; row < height / 2; ++row) {
+      std::swap_ranges(pixels.begin() + row * width, pixels.begin() + (row + 1) * width,
+                       pixels.end() - (row + 1) * width);
+    }
+    return imaging::ImageOutput().SaveRgba8AsPng(path, pixels, static_cast<int>(width), static_cast<int>(height));
+  });
+}
+
+util::UUID CreateImage(AssimpImportContext& context, const util::Path& file, imaging::ImageVariant image) {
+  world::ImageData data = world::MakeImageDataSource(file, world::ImageSource::kDisk);
+  data.image = std::move(image);
+  return world::CreateImageEntity(context.world, std::move(data)).Get<util::UUID>();
+}
+
+// Finds the image file that a material's path means, and makes its entity.
+std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name) {
+  const util::Path expected = context.scene_dir / util::ToPath(GetFileName(name, context.extension));
+  std::optional<util::Path> file;
+  if (const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str())) {
+    file = StoreEmbeddedTexture(context.embedded_texture_dir, *embedded);
+  } else {
+    // Files keep the folders of the machine that they come from; the pictures often lie beside the scene.
+    const util::Path candidates[] = {expected, context.scene_dir / expected.GetFileName()};
+    const auto* found = std::ranges::find_if(candidates, &util::Path::ExistsAsFile);
+    if (found != std::end(candidates)) file = *found;
+  }
+
+  if (file) {
+    imaging::ImageVariant image = context.image_loader.LoadFromCacheOrDisk(*file);
+    if (std::holds_alternative<std::monostate>(image)) spdlog::warn("Failed to load texture '{}'", *file);
+    return CreateImage(context, *file, std::move(image));
+  }
+
+  spdlog::warn("Texture '{}' not found", name);
+  if (name.starts_with('*')) return std::nullopt;
+  // Without pixels, so that the file can be reported and supplied later.
+  return CreateImage(context, expected, {});
+}
+
+// The image entity of the first of the types that the material has a texture of.
+std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
+                                              std::span<const aiTextureType> types) {
+  for (const aiTextureType type : types) {
+    aiString path;
+    if (material.GetTextureCount(type) == 0 || material.GetTexture(type, 0, &path) != aiReturn_SUCCESS) continue;
+    const std::string name = path.C_Str();
+    const auto known = context.textures.find(name);
+    if (known != context.textures.end()) return known->second;
+    return context.textures[name] = LoadImageEntity(context, name);
+  }
+  return std::nullopt;
+}
+
+std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
+                                              std::initializer_list<aiTextureType> types) {
+  return LoadMaterialTexture(context, material, std::span(types.begin(), types.size()));
+}
+
+util::UUID MakeColorTexture(world::World& world, util::UUID image, world::ColorSpace color_space) {
+  world::ImageTexture texture;
+  texture.image_id = image;
+  texture.color_space = color_space;
+  return world::CreateTextureEntity(world, world::Texture(texture)).Get<util::UUID>();
+}
+
+util::UUID MakeFloatTexture(world::World& world, util::UUID image, float multiplier, world::Channel channel) {
+  world::FloatImageTexture texture;
+  texture.image_id = image;
+  texture.multiplier = multiplier;
+  texture.channel = channel;
+  texture.color_space = world::ColorSpace::kLinear;
+  return world::CreateTextureEntity(world, world::Texture(texture)).Get<util::UUID>();
+}
+
+util::UUID MakeConstant(world::World& world, float value) {
+  return world::CreateFloatConstantTextureEntity(world, value).Get<util::UUID>();
+}
+
+void ConvertMetallicAndRoughness(AssimpImportContext& context, const aiMaterial& source, world::PBRMaterial& pbr) {
+  float roughness = GetFloat(source, "$mat.roughnessFactor").value_or(0.5f);
+  const float shininess = GetFloat(source, "$mat.shininess").value_or(0.0f);
+  if (!GetFloat(source, "$mat.roughnessFactor") && shininess > 0) roughness = std::sqrt(2 / (shininess + 2));
+  roughness = Saturate(roughness);
+  const float metallic = Saturate(GetFloat(source, "$mat.metallicFactor").value_or(0.0f));
+
+  if (const auto both = LoadMaterialTexture(context, source, GetMetallicRoughnessTypes(context.extension))) {
+    pbr.metallic_id = MakeFloatTexture(context.world, *both, metallic, world::Channel::kBlue);
+    pbr.roughness_id = MakeFloatTexture(context.world, *both, roughness, world::Channel::kGreen);
+    return;
+  }
+  const auto convert = [&](aiTextureType type, float value) {
+    const auto image = LoadMaterialTexture(context, source, {type});
+    return image ? MakeFloatTexture(context.world, *image, value, world::Channel::kLuminance)
+                 : MakeConstant(context.world, value);
+  };
+  pbr.metallic_id = convert(aiTextureType_METALNESS, metallic);
+  pbr.roughness_id = convert(aiTextureType_DIFFUSE_ROUGHNESS, roughness);
+}
+
+util::UUID ConvertOpacity(AssimpImportContext& context, const aiMaterial& source, float base_alpha,
+                          std::optional<util::UUID> color_image) {
+  float opacity = GetFloat(source, "$mat.opacity").value_or(1.0f);
+  if (!(opacity > 0) || opacity > 1) opacity = 1;
+
+  // glTF says how its alpha is meant, and Assimp repeats the base colour's alpha as the opacity in any case.
+  aiString alpha_mode;
+  const bool has_mode = source.Get("$mat.gltf.alphaMode", 0, 0, alpha_mode) == aiReturn_SUCCESS;
+  const bool blends = has_mode && alpha_mode != aiString("OPAQUE");
+  if (has_mode) opacity = blends ? Saturate(base_alpha) : 1.0f;
+
+  if (const auto image = LoadMaterialTexture(context, source, {aiTextureType_OPACITY})) {
+    return MakeFloatTexture(context.world, *image, opacity, world::Channel::kLuminance);
+  }
+  if (blends && color_image) return MakeFloatTexture(context.world, *color_image, opacity, world::Channel::kAlpha);
+  return MakeConstant(context.world, opacity);
+}
+
+void ConvertEmission(const aiMaterial& source, world::Emission& emission) {
+  const aiColor4D color = GetColor(source, "$clr.emissive").value_or(aiColor4D(0, 0, 0, 1));
+  const float strongest = std::max({color.r, color.g, color.b});
+  const float power = strongest * GetFloat(source, "$mat.emissiveIntensity").value_or(1.0f);
+  const bool has_texture =
+      source.GetTextureCount(aiTextureType_EMISSIVE) > 0 || source.GetTextureCount(aiTextureType_EMISSION_COLOR) > 0;
+  if (has_texture || !(power > 0)) return;
+
+  emission.enabled = true;
+  emission.mode = world::EmissionMode::kColor;
+  emission.color = {color.r / strongest, color.g / strongest, color.b / strongest};
+  emission.power = power;
+}
+
+}  // namespace
+
+util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index) {
+  const aiMaterial& source = *context.scene.mMaterials[index];
+  world::World& world = context.world;
+  world::Material material;
+  world::PBRMaterial pbr;
+
+  // Base colour: an image stands in for the value.
+  const auto base = GetColor(source, "$clr.base");
+  const aiColor4D color = base ? *base : GetColor(source, "$clr.diffuse").value_or(aiColor4D(0.8f, 0.8f, 0.8f, 1));
+  const auto color_image = LoadMaterialTexture(context, source, {aiTextureType_BASE_COLOR, aiTextureType_DIFFUSE});
+  material.color_id = color_image
+                          ? MakeColorTexture(world, *color_image, world::ColorSpace::kSRGB)
+                          : world::CreateConstantTextureEntity(world, {color.r, color.g, color.b}).Get<util::UUID>();
+
+  ConvertMetallicAndRoughness(context, source, pbr);
+  material.opacity_id = ConvertOpacity(context, source, color.a, color_image);
+
+  // What few formats have.
+  if (const auto transmission = GetFloat(source, "$mat.transmission.factor")) {
+    pbr.transmission_id = MakeConstant(world, Saturate(*transmission));
+  }
+  if (const auto clearcoat = GetFloat(source, "$mat.clearcoat.factor")) {
+    pbr.clearcoat_id = MakeConstant(world, Saturate(*clearcoat));
+    const float roughness = GetFloat(source, "$mat.clearcoat.roughnessFactor").value_or(0.0f);
+    pbr.clearcoat_roughness_id = MakeConstant(world, Saturate(roughness));
+  }
+  const float ior = GetFloat(source, "$mat.refracti").value_or(0.0f);
+  if (ior >= 1 && ior <= 3) pbr.specular_ior = ior;
+  if (const auto normal = LoadMaterialTexture(context, source, {aiTextureType_NORMALS})) {
+    material.normal_map.normal_id = MakeColorTexture(world, *normal, world::ColorSpace::kLinear);
+  }
+  ConvertEmission(source, material.emission);
+
+  material.type = world::MaterialType::kPBR;
+  material.data = pbr;
+  material.EnsureTexturesExist(world);
+  const aiString name = const_cast<aiMaterial&>(source).GetName();
+  const std::string text = name.length > 0 ? name.C_Str() : fmt::format("Material-{}", index + 1);
+  return world::CreateMaterialEntity(world, text, material).Get<util::UUID>();
+}
+
+}  // namespace importer

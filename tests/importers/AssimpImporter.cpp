@@ -1,0 +1,217 @@
+#include <gmock/gmock.h>
+
+#include "SceneValues.h"
+#include "TemporaryFolder.h"
+#include "imaging/ImageCache.h"
+#include "importers/ImporterFactory.h"
+#include "world/Camera.h"
+#include "world/Environment.h"
+#include "world/ImageData.h"
+#include "world/Light.h"
+#include "world/Material.h"
+#include "world/Mesh.h"
+#include "world/Object.h"
+#include "world/RenderMethodData.h"
+#include "world/ToneMappingData.h"
+
+namespace importer {
+namespace {
+
+using testing::FloatNear;
+
+MATCHER_P3(IsAt, x, y, z, "") {
+  *result_listener << arg.x << ", " << arg.y << ", " << arg.z;
+  return std::abs(arg.x - x) < 1e-4f && std::abs(arg.y - y) < 1e-4f && std::abs(arg.z - z) < 1e-4f;
+}
+
+class AssimpImport : public testing::Test {
+ protected:
+  bool Load(const std::string& path) {
+    return CreateImporter(path, imaging::AggregateImageCache::MakeCache())->LoadFromFile(path, world_);
+  }
+
+  // One triangle with a material, in a glTF file with more top-level members.
+  std::string WriteGltf(const std::string& material, const std::string& more = R"("nodes":[{"mesh":0}])") {
+    return folder_.Write("scene.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
+      "buffers":[{"byteLength":36,"uri":"data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAA"}],
+      "bufferViews":[{"buffer":0,"byteLength":36}],
+      "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,1,0]}],
+      "meshes":[{"primitives":[{"attributes":{"POSITION":0},"material":0}]}],
+      "materials":[{"name":"Paint",)" + material +
+                                           "}]," + more + "}");
+  }
+
+  const world::Material& GetMaterial() const { return *FindNamed<world::Material>(world_, "Paint"); }
+  const world::PBRMaterial& GetPbr() const { return std::get<world::PBRMaterial>(GetMaterial().data); }
+
+  TemporaryFolder folder_;
+  world::World world_;
+};
+
+TEST_F(AssimpImport, StandsYUpFilesOnTheGroundOfTheWorld) {
+  const std::string path = folder_.Write("box.obj", "v 0 0 0\nv 0 1 0\nv 0 0 1\nf 1 2 3\n");
+
+  ASSERT_TRUE(Load(path));
+
+  const auto& object = GetNewest<world::Object>(world_);
+  EXPECT_THAT(cgmath::TransformPoint(object.object_to_world, {0, 1, 0}), IsAt(0, 0, 1));
+  EXPECT_THAT(cgmath::TransformPoint(object.object_to_world, {0, 0, 1}), IsAt(0, -1, 0));
+  EXPECT_TRUE(object.visible);
+}
+
+TEST_F(AssimpImport, CompletesASceneWithWhatARenderNeeds) {
+  ASSERT_TRUE(Load(folder_.Write("box.obj", "v 0 0 0\nv 2 0 -2\nv 0 2 0\nf 1 2 3\n")));
+
+  const auto& camera = GetNewest<world::Camera>(world_);
+  EXPECT_EQ(camera.resolution, (cgmath::Size<int>{1280, 720}));
+  EXPECT_THAT(camera.look_at.target, IsAt(1, 1, 1));
+  const cgmath::Vector3f view = cgmath::Normalize(camera.look_at.target - camera.look_at.position);
+  EXPECT_THAT(view, IsAt(-0.4551f, 0.7964f, -0.3982f));
+  EXPECT_EQ(GetNewest<world::EnvironmentData>(world_).type, world::EnvironmentType::kProceduralSky);
+  EXPECT_EQ(GetNewest<world::RenderMethodData>(world_).samples_per_pixel, 1024);
+  EXPECT_EQ(GetNewest<world::ToneMappingData>(world_).tonemap_operator_type, world::ToneMappingOperator::kPbrNeutral);
+}
+
+TEST_F(AssimpImport, SharesTheMeshOfSeveralNodes) {
+  ASSERT_TRUE(Load(WriteGltf(R"("pbrMetallicRoughness":{})", R"("nodes":[{"children":[1,2]},
+      {"name":"Chair","mesh":0,"translation":[1,2,3]},{"mesh":0,"scale":[2,2,2]}])")));
+
+  EXPECT_EQ(Count<world::Mesh>(world_), 1);
+  EXPECT_EQ(Count<world::Material>(world_), 1);
+  ASSERT_EQ(Count<world::Object>(world_), 2);
+  const auto* chair = FindNamed<world::Object>(world_, "Chair");
+  ASSERT_TRUE(chair);
+  EXPECT_THAT(chair->object_to_world.t, IsAt(1, -3, 2));
+}
+
+TEST_F(AssimpImport, ReadsTheAlphaOfGltfOnceAndOnlyWhereItCounts) {
+  const std::tuple<const char*, float> cases[] = {
+      {R"("pbrMetallicRoughness":{"baseColorFactor":[1,1,1,0.5]})", 1.0f},
+      {R"("alphaMode":"BLEND","pbrMetallicRoughness":{"baseColorFactor":[1,1,1,0.5]})", 0.5f},
+      {R"("alphaMode":"MASK","pbrMetallicRoughness":{"baseColorFactor":[1,1,1,0.25]})", 0.25f},
+  };
+  for (const auto& [material, opacity] : cases) {
+    world_ = {};
+    ASSERT_TRUE(Load(WriteGltf(material)));
+    EXPECT_EQ(GetConstant(world_, GetMaterial().opacity_id), opacity) << material;
+  }
+}
+
+TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
+  // The smallest PNG there is.
+  const std::string png =
+      "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC";
+  const std::string more = R"("nodes":[{"mesh":0}],"textures":[{"source":0},{"source":1}],
+      "images":[{"uri":"data:image/png;base64,)" +
+                           png + R"("},{"uri":"lost%20wood.png"}])";
+  ASSERT_TRUE(Load(WriteGltf(R"("emissiveFactor":[0.5,0.25,0],"pbrMetallicRoughness":{"baseColorTexture":{"index":1},
+      "metallicRoughnessTexture":{"index":0},"metallicFactor":1,"roughnessFactor":0.4},
+      "extensions":{"KHR_materials_clearcoat":{"clearcoatFactor":1,"clearcoatRoughnessFactor":0.1},
+      "KHR_materials_transmission":{"transmissionFactor":0.75}})",
+                             more + R"(,"extensionsUsed":["KHR_materials_clearcoat","KHR_materials_transmission"])")));
+
+  const auto* metallic = FindTexture<world::FloatImageTexture>(world_, GetPbr().metallic_id);
+  const auto* roughness = FindTexture<world::FloatImageTexture>(world_, GetPbr().roughness_id);
+  ASSERT_TRUE(metallic && roughness);
+  EXPECT_EQ(metallic->image_id, roughness->image_id);
+  EXPECT_EQ(metallic->channel, world::Channel::kBlue);
+  EXPECT_EQ(roughness->channel, world::Channel::kGreen);
+  EXPECT_FLOAT_EQ(roughness->multiplier, 0.4f);
+  EXPECT_EQ(roughness->color_space, world::ColorSpace::kLinear);
+  EXPECT_NE(world_.GetByUUID(metallic->image_id)->Get<world::ImageData>().image.index(), 0u);
+
+  // A missing file keeps its place, so that it can be found later.
+  const auto* color = FindTexture<world::ImageTexture>(world_, GetMaterial().color_id);
+  ASSERT_TRUE(color);
+  const auto& lost = world_.GetByUUID(color->image_id)->Get<world::ImageData>();
+  EXPECT_EQ(lost.image.index(), 0u);
+  EXPECT_EQ(lost.GetCacheKey().ToString(), (folder_.GetPath() / "lost wood.png").string());
+
+  EXPECT_EQ(GetConstant(world_, GetPbr().clearcoat_id), 1.0f);
+  EXPECT_THAT(*GetConstant(world_, GetPbr().clearcoat_roughness_id), FloatNear(0.1f, 1e-6f));
+  EXPECT_EQ(GetConstant(world_, GetPbr().transmission_id), 0.75f);
+  EXPECT_TRUE(GetMaterial().emission.enabled);
+  EXPECT_FLOAT_EQ(GetMaterial().emission.power, 0.5f);
+  EXPECT_FLOAT_EQ(GetMaterial().emission.color.g, 0.5f);
+}
+
+TEST_F(AssimpImport, TurnsShininessIntoRoughness) {
+  folder_.Write("a.mtl", "newmtl Paint\nNs 98\nKd 0.1 0.2 0.3\n");
+
+  ASSERT_TRUE(Load(folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
+
+  EXPECT_THAT(*GetConstant(world_, GetPbr().roughness_id), FloatNear(0.1414f, 1e-3f));
+  const auto* color = FindTexture<world::ConstantTexture>(world_, GetMaterial().color_id);
+  ASSERT_TRUE(color);
+  EXPECT_FLOAT_EQ(color->rgb.b, 0.3f);
+}
+
+TEST_F(AssimpImport, ConvertsLightsAndTheCamera) {
+  ASSERT_TRUE(Load(WriteGltf(R"("pbrMetallicRoughness":{})", R"("nodes":[{"children":[1,2,3,4,5]},{"mesh":0},
+      {"name":"Bulb","translation":[1,2,3],"extensions":{"KHR_lights_punctual":{"light":0}}},
+      {"name":"Sun","extensions":{"KHR_lights_punctual":{"light":1}}},
+      {"name":"Spot","rotation":[-0.70710678,0,0,0.70710678],"extensions":{"KHR_lights_punctual":{"light":2}}},
+      {"name":"View","translation":[0,0,5],"camera":0}],
+      "cameras":[{"type":"perspective","perspective":{"yfov":0.8,"aspectRatio":2,"znear":0.1}}],
+      "extensionsUsed":["KHR_lights_punctual"],"extensions":{"KHR_lights_punctual":{"lights":[
+        {"name":"Bulb","type":"point","intensity":100,"color":[1,1,1]},
+        {"name":"Sun","type":"directional","intensity":683,"color":[0.5,1,1]},
+        {"name":"Spot","type":"spot","intensity":10,"spot":{"innerConeAngle":0.25,"outerConeAngle":0.5}}]}})")));
+
+  const auto* bulb = FindNamed<world::Light>(world_, "Bulb");
+  ASSERT_TRUE(bulb);
+  EXPECT_THAT(std::get<world::PointLight>(bulb->data).intensity, FloatNear(1.83988f, 1e-4f));
+  EXPECT_THAT(FindNamed<world::LightToWorld>(world_, "Bulb")->transform.t, IsAt(1, -3, 2));
+
+  // The frame of a sun points towards it: glTF lights shine along their -z, which is +y here.
+  const auto* sun = FindNamed<world::Light>(world_, "Sun");
+  ASSERT_TRUE(sun);
+  EXPECT_THAT(std::get<world::DirectionalLight>(sun->data).intensity, FloatNear(1.0f, 1e-5f));
+  EXPECT_FLOAT_EQ(sun->color.r, 0.5f);
+  EXPECT_THAT(cgmath::Column(FindNamed<world::LightToWorld>(world_, "Sun")->transform.m, 2), IsAt(0, -1, 0));
+
+  // A spot's points along its beam, down in this case.
+  const auto* spot = FindNamed<world::Light>(world_, "Spot");
+  ASSERT_TRUE(spot);
+  EXPECT_THAT(std::get<world::SpotLight>(spot->data).cone_angle_degrees, FloatNear(28.6479f, 1e-3f));
+  EXPECT_THAT(std::get<world::SpotLight>(spot->data).falloff, FloatNear(0.5f, 1e-5f));
+  EXPECT_THAT(cgmath::Column(FindNamed<world::LightToWorld>(world_, "Spot")->transform.m, 2), IsAt(0, 0, -1));
+
+  const auto& camera = GetNewest<world::Camera>(world_);
+  EXPECT_THAT(camera.look_at.position, IsAt(0, -5, 0));
+  EXPECT_THAT(camera.look_at.target, IsAt(0, -4, 0));
+  EXPECT_THAT(camera.look_at.up, IsAt(0, 0, 1));
+  EXPECT_EQ(camera.resolution, (cgmath::Size<int>{1280, 640}));
+  EXPECT_THAT(camera.perspective_horizontal_fov_deg, FloatNear(80.4400f, 1e-2f));
+}
+
+TEST_F(AssimpImport, ReadsBinaryStlUnderItsSecondName) {
+  std::string stl(80, ' ');
+  const std::uint32_t count = 1;
+  const float facet[12] = {0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0};
+  stl.append(reinterpret_cast<const char*>(&count), 4).append(reinterpret_cast<const char*>(facet), 48).append(2, '\0');
+
+  ASSERT_TRUE(Load(folder_.Write("part.stlb", stl)));
+
+  EXPECT_EQ(GetNewest<world::Mesh>(world_).mesh->index.size(), 1u);
+}
+
+TEST_F(AssimpImport, RefusesFilesWithoutAScene) {
+  EXPECT_FALSE(Load(folder_.Write("broken.glb", "no glTF")));
+  EXPECT_FALSE(Load(folder_.Write("empty.obj", "v 0 0 0\n")));
+  EXPECT_FALSE(Load((folder_.GetPath() / "missing.fbx").string()));
+  EXPECT_EQ(Count<world::EnvironmentData>(world_), 0);
+}
+
+TEST(ImporterFactory, ChoosesByTheLastExtensionInAnyCase) {
+  const std::pair<const char*, bool> cases[] = {
+      {"a.GLTF", true},  {"b.stlb", true}, {"scene.PBRT", true}, {"a.tar.gz", false},
+      {"README", false}, {".obj", false},  {"a.obj.bak", false}, {"\xc3\x84.\xc3\x84", false}};
+  for (const auto& [path, supported] : cases) {
+    EXPECT_EQ(IsSupportedSceneFile(path), supported) << path;
+    EXPECT_EQ(CreateImporter(path, imaging::AggregateImageCache::MakeCache()) != nullptr, supported) << path;
+  }
+}
+
+}  // namespace
+}  // namespace importer

@@ -1,0 +1,97 @@
+#include "importers/ImportSystem.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "SceneValues.h"
+#include "TemporaryFolder.h"
+#include "imaging/ImageCache.h"
+#include "world/AppRequests.h"
+#include "world/Camera.h"
+#include "world/ImageCache.h"
+#include "world/Mesh.h"
+#include "world/Notifications.h"
+#include "world/RenderRequests.h"
+#include "world/TaskSystem.h"
+
+namespace importer {
+namespace {
+
+class SceneImport : public testing::Test {
+ protected:
+  SceneImport() {
+    world::SetImageCache(world_, imaging::AggregateImageCache::MakeCache());
+    tasks_.OnInit(world_);
+  }
+  ~SceneImport() override { tasks_.OnDestroy(world_); }
+
+  void RunFrame() {
+    tasks_.OnUpdate(world_);
+    system_.OnUpdate(world_);
+  }
+
+  void RunUntilIdle() {
+    do {
+      RunFrame();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    } while (world_.ctx().contains<world::DisplaySceneLoaderRequest>() ||
+             world_.ctx().contains<world::SceneImportRequest>());
+  }
+
+  std::vector<std::string> GetMessages() {
+    std::vector<std::string> messages;
+    const auto* requests = world_.ctx().find<world::DisplayNotificationRequests>();
+    if (!requests) return messages;
+    for (const auto& notification : requests->notifications) messages.push_back(notification.message);
+    return messages;
+  }
+
+  TemporaryFolder folder_;
+  const std::string scene_ = folder_.Write("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
+  world::World world_;
+  world::TaskSystem tasks_{2};
+  ImportSystem system_;
+};
+
+TEST_F(SceneImport, AddsTheSceneToWhatIsThere) {
+  const world::Entity old = world::CreateCameraEntity(world_, {});
+  old.Remove<world::Dirty>();
+  world_.ctx().emplace<world::SceneImportRequest>(scene_);
+
+  RunUntilIdle();
+
+  EXPECT_EQ(Count<world::Camera>(world_), 2);
+  EXPECT_EQ(Count<world::Mesh>(world_), 1);
+  EXPECT_TRUE(old.Has<world::Dirty>());
+  EXPECT_TRUE(world_.ctx().contains<world::StartRenderingRequest>());
+  EXPECT_THAT(GetMessages(), testing::IsEmpty());
+}
+
+TEST_F(SceneImport, LetsASecondRequestWait) {
+  world_.ctx().emplace<world::SceneImportRequest>(scene_);
+  RunFrame();
+  world_.ctx().emplace<world::SceneImportRequest>(scene_);
+
+  RunUntilIdle();
+
+  EXPECT_EQ(Count<world::Mesh>(world_), 2);
+}
+
+TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
+  const std::pair<std::string, std::string> cases[] = {
+      {folder_.GetPath().string(), "Failed to load scene: " + folder_.GetPath().filename().string()},
+      {folder_.Write("notes.txt", "hello"), "Failed to load scene 'notes.txt': Failed to create importer for scene"},
+      {folder_.Write("b.glb", "broken"), "Failed to load scene 'b.glb': Failed to load scene from file"},
+  };
+  for (const auto& [path, message] : cases) {
+    world_.ctx().emplace<world::SceneImportRequest>(path);
+    RunUntilIdle();
+    EXPECT_THAT(GetMessages(), testing::Contains(message));
+  }
+  EXPECT_EQ(Count<world::Mesh>(world_), 0);
+  EXPECT_FALSE(world_.ctx().contains<world::StartRenderingRequest>());
+}
+
+}  // namespace
+}  // namespace importer
