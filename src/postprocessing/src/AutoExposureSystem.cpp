@@ -5,7 +5,7 @@
 #include <deque>
 #include <numeric>
 
-#include "Metering.h"
+#include "postprocessing/Metering.h"
 #include "RenderTarget.h"
 #include "Settings.h"
 #include "graphics/sokol/Readback.h"

@@ -1,4 +1,4 @@
-#include "Metering.h"
+#include "postprocessing/Metering.h"
 
 #include <algorithm>
 #include <cmath>

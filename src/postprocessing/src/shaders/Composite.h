@@ -9,13 +9,13 @@ uniform sampler2D composite_original_texture;
 uniform sampler2D composite_bloom_texture;
 uniform sampler2D composite_glare_texture;
 
-in vec2 uv;
 out vec4 FragColor;
 
 void main() {
-  FragColor = texture(composite_original_texture, uv);
-  FragColor.rgb += texture(composite_bloom_texture, uv).rgb * bloom_power;
-  FragColor.rgb += texture(composite_glare_texture, uv).rgb * glare_power;
+  ivec2 position = ivec2(gl_FragCoord.xy);
+  FragColor = texelFetch(composite_original_texture, position, 0);
+  FragColor.rgb += texelFetch(composite_bloom_texture, position, 0).rgb * bloom_power;
+  FragColor.rgb += texelFetch(composite_glare_texture, position, 0).rgb * glare_power;
 }
 )glsl";
 

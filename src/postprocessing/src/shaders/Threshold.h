@@ -8,12 +8,11 @@ uniform float cutoff;
 uniform float max_excess;
 uniform sampler2D threshold_input_texture;
 
-in vec2 uv;
 out vec4 FragColor;
 
 void main() {
   // One pixel that is infinite or no number would spread over the whole picture.
-  vec4 pixel = texture(threshold_input_texture, uv);
+  vec4 pixel = texelFetch(threshold_input_texture, ivec2(gl_FragCoord.xy), 0);
   pixel.rgb = mix(min(pixel.rgb, 65504), vec3(0), isnan(pixel.rgb));
 
   float luminance = dot(pixel.rgb, vec3(0.2126, 0.7152, 0.0722));

@@ -94,7 +94,7 @@ vec3 Backplate() {
 }
 
 void main() {
-  vec4 pixel = texture(render_result_texture, uv);
+  vec4 pixel = texelFetch(render_result_texture, ivec2(gl_FragCoord.xy), 0);
 
   // Infinite light would turn into black: it counts as the brightest half float, and what is no number as no light.
   vec3 rgb = mix(min(pixel.rgb, 65504), vec3(0), isnan(pixel.rgb));

@@ -1,0 +1,90 @@
+#include <OpenImageIO/imageio.h>
+
+#include <filesystem>
+
+#include "Chain.h"
+#include "postprocessing/RenderResultSaveSystem.h"
+#include "world/SaveRequests.h"
+#include "world/ToneMappingData.h"
+
+namespace postprocessing {
+namespace {
+
+// Two rows: the lower one dark, the upper one bright.
+const std::vector<Light> kFrame{{0.25f, 0, 0}, {0, 0.25f, 0}, {4, 0, 0}, {0, 4, 0}};
+
+class Saving : public Chain {
+ protected:
+  Saving() {
+    std::filesystem::remove_all(folder_);
+    std::filesystem::create_directories(folder_);
+    Set(world::ToneMappingData{.tonemap_operator_type = world::ToneMappingOperator::kLinear});
+    Publish({2, 2}, kFrame);
+    RunFrame();
+  }
+  ~Saving() override { std::filesystem::remove_all(folder_); }
+
+  void RequestPng(const char* name) {
+    world_.ctx().insert_or_assign(
+        world::SavePngResultRequest{folder_ / name, world_.ctx().get<world::ToneMappedResult>()});
+  }
+
+  // All channels of all pixels, the top row first.
+  std::vector<float> Read(const char* name) const {
+    const auto file = OIIO::ImageInput::open(folder_ / name);
+    if (!file) return {};
+    std::vector<float> channels(16);
+    file->read_image(0, 0, 0, 4, OIIO::TypeDesc::FLOAT, channels.data());
+    return channels;
+  }
+
+  std::filesystem::path folder_ =
+      std::filesystem::path(testing::TempDir()) / testing::UnitTest::GetInstance()->current_test_info()->name();
+  RenderResultSaveSystem save_;
+};
+
+TEST_F(Saving, WritesTheFramesOwnValuesIntoAnExr) {
+  world_.ctx().emplace<world::ExitAfterRenderRequest>();
+  world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "a.exr", world_.ctx().get<world::DenoiseOutput>().image);
+
+  save_.OnUpdate(world_);
+
+  EXPECT_THAT(Read("a.exr"), testing::ElementsAre(4, 0, 0, 1, 0, 4, 0, 1, 0.25f, 0, 0, 1, 0, 0.25f, 0, 1));
+  EXPECT_TRUE(world_.ctx().contains<world::ExitAppRequest>());
+  EXPECT_FALSE(world_.ctx().contains<world::ExitAfterRenderRequest>());
+}
+
+TEST_F(Saving, WritesTheToneMappedPictureIntoAPngOnceItHasArrived) {
+  const float dark = 137.0f / 255;
+  const auto is_picture = testing::Pointwise(testing::FloatNear(0.001f),
+                                             std::vector<float>{1, 0, 0, 1, 0, 1, 0, 1, dark, 0, 0, 1, 0, dark, 0, 1});
+  RequestPng("a.png");
+  save_.OnUpdate(world_);
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "a.png"));
+
+  RunFrame();
+  save_.OnUpdate(world_);
+  EXPECT_THAT(Read("a.png"), is_picture);
+
+  // The window closes before the pixels are there.
+  RequestPng("b.png");
+  save_.OnDestroy(world_);
+  EXPECT_THAT(Read("b.png"), is_picture);
+}
+
+TEST_F(Saving, DoesNotExitAfterAFailure) {
+  world_.ctx().emplace<world::ExitAfterRenderRequest>();
+  world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "a.exr", nullptr);
+  world_.ctx().emplace<world::SavePngResultRequest>(folder_ / "a.png", world::ToneMappedResult());
+
+  save_.OnUpdate(world_);
+
+  EXPECT_FALSE(world_.ctx().contains<world::SaveExrResultRequest>());
+  EXPECT_FALSE(world_.ctx().contains<world::SavePngResultRequest>());
+  EXPECT_TRUE(world_.ctx().contains<world::ExitAfterRenderRequest>());
+  EXPECT_FALSE(world_.ctx().contains<world::ExitAppRequest>());
+  EXPECT_TRUE(std::filesystem::is_empty(folder_));
+}
+
+}  // namespace
+}  // namespace postprocessing
