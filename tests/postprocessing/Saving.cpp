@@ -4,6 +4,7 @@
 
 #include "Chain.h"
 #include "postprocessing/RenderResultSaveSystem.h"
+#include "world/AppRequests.h"
 #include "world/SaveRequests.h"
 #include "world/ToneMappingData.h"
 

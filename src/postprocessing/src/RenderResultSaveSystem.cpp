@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include "postprocessing/SaveRenderResult.h"
+#include "world/AppRequests.h"
 #include "world/SaveRequests.h"
 #include "world/World.h"
 

@@ -18,9 +18,4 @@ struct SavePngResultRequest {
   ToneMappedResult result;
 };
 
-// The application exits as soon as a picture was saved.
-struct ExitAfterRenderRequest {};
-
-struct ExitAppRequest {};
-
 }  // namespace world
