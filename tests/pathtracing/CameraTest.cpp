@@ -1,0 +1,148 @@
+#include "Camera.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "session/session.h"
+#include "updater/CameraUpdater.h"
+
+namespace engine {
+namespace {
+
+using cgmath::Point3f;
+using cgmath::Vector3f;
+
+void ExpectNear(const Vector3f& actual, const Vector3f& expected) {
+  EXPECT_NEAR(actual.x, expected.x, 1e-5);
+  EXPECT_NEAR(actual.y, expected.y, 1e-5);
+  EXPECT_NEAR(actual.z, expected.z, 1e-5);
+}
+
+TEST(CameraFrame, IsProperWhateverTheCameraLooksAt) {
+  const struct {
+    cgmath::LookAt look_at;
+    Vector3f direction, up;
+  } cases[] = {
+      {{{0, 0, 0}, {0, 5, 0}, {0, 0, 2}}, {0, 1, 0}, {0, 0, 1}},
+      {{{0, 0, 0}, {0, 5, 0}, {0, 1, 1}}, {0, 1, 0}, {0, 0, 1}},   // up leans forward
+      {{}, {0, 1, 0}, {0, 0, 1}},                                  // looks nowhere
+      {{{1, 0, 0}, {2, 0, 0}, {0, 0, 0}}, {1, 0, 0}, {0, 0, 1}},   // no up
+      {{{1, 0, 0}, {2, 0, 0}, {-3, 0, 0}}, {1, 0, 0}, {0, 0, 1}},  // up along the view
+      {{{0, 0, 9}, {0, 0, 0}, {0, 0, 1}}, {0, 0, -1}, {0, 1, 0}},  // straight down
+  };
+  for (const auto& [look_at, direction, up] : cases) {
+    const CameraFrame frame = MakeCameraFrame(look_at);
+    ExpectNear(frame.direction, direction);
+    ExpectNear(frame.up, up);
+    ExpectNear(frame.right, Cross(direction, up));
+  }
+}
+
+Vector3f GetRay(const Camera& camera, float x, float y) {
+  return Normalize(camera.plane_origin + x * camera.pixel_step_x + y * camera.pixel_step_y - camera.position);
+}
+
+TEST(Camera, PerspectiveRaysSpanTheHorizontalFieldOfView) {
+  const cgmath::LookAt look_at{{1, 2, 3}, {1, 9, 3}, {0, 0, 1}};
+  for (const float focal_distance : {0.0f, 1.0f, 7.0f}) {
+    const Camera camera = Camera::MakePerspectiveCamera({200, 100}, look_at, 90, false, 0.5f, focal_distance, 0);
+    ExpectNear(GetRay(camera, 100, 50), {0, 1, 0});
+    ExpectNear(GetRay(camera, 0, 50), Normalize(Vector3f{-1, 1, 0}));
+    ExpectNear(GetRay(camera, 100, 0), Normalize(Vector3f{0, 1, 0.5f}));
+    EXPECT_EQ(camera.lens_radius, 0);
+  }
+}
+
+TEST(Camera, OrthographicPixelsCoverTheHeight) {
+  const cgmath::LookAt look_at{{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const Camera camera = Camera::MakeOrthographicCamera({200, 100}, look_at, 10, 0);
+  ExpectNear(ToVector(camera.plane_origin), {-10, 1, 5});
+  ExpectNear(camera.pixel_step_x, {0.1f, 0, 0});
+  ExpectNear(camera.pixel_step_y, {0, 0, -0.1f});
+}
+
+TEST(Camera, DistancesAreThoseThatTheRendererMeans) {
+  world::Camera camera;
+  camera.look_at = {{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  EXPECT_FLOAT_EQ(GetViewDistance(camera, {3, 4, 0}), 4);
+  camera.projection_type = world::ProjectionType::kPanoramic;
+  EXPECT_FLOAT_EQ(GetViewDistance(camera, {3, 4, 0}), 5);
+}
+
+class CameraUpdaterTest : public testing::Test {
+ protected:
+  const ccl::Camera& Update(const world::Camera& camera) {
+    CameraUpdater(scene_).Update(camera, buffer_);
+    return *scene_.camera;
+  }
+
+  ccl::Scene scene_{ccl::SceneParams()};
+  ccl::BufferParams buffer_;
+};
+
+TEST_F(CameraUpdaterTest, TheFieldOfViewLiesAlongTheShorterSide) {
+  world::Camera camera;
+  camera.perspective_horizontal_fov_deg = 90;
+  const struct {
+    cgmath::Size<int> resolution;
+    float fov;
+  } cases[] = {{{1920, 1080}, 1.0248f}, {{1000, 1000}, std::numbers::pi_v<float> / 2}, {{1080, 1920}, 1.5708f}};
+  for (const auto& [resolution, fov] : cases) {
+    camera.resolution = resolution;
+    EXPECT_NEAR(Update(camera).fov, fov, 1e-3);
+    EXPECT_EQ(buffer_.width, resolution.width);
+    EXPECT_EQ(buffer_.full_height, resolution.height);
+  }
+}
+
+TEST_F(CameraUpdaterTest, ResolutionsStayWithinWhatCanBeRendered) {
+  world::Camera camera;
+  camera.resolution = {-5, 2'000'000'000};
+  const ccl::Camera& updated = Update(camera);
+  EXPECT_EQ(updated.full_width, 1);
+  EXPECT_EQ(updated.full_height, 16384);
+  EXPECT_TRUE(std::isfinite(updated.fov));
+}
+
+TEST_F(CameraUpdaterTest, TurnsTheAxesOfAPanorama) {
+  world::Camera camera;
+  camera.projection_type = world::ProjectionType::kPanoramic;
+  camera.look_at = {{4, 5, 6}, {4, 9, 6}, {0, 0, 1}};
+  const ccl::Transform& matrix = Update(camera).matrix;
+  EXPECT_EQ(matrix, (ccl::Transform{{0, -1, 0, 4}, {1, 0, 0, 5}, {0, 0, 1, 6}}));
+}
+
+TEST_F(CameraUpdaterTest, SetsLensClipAndFilter) {
+  world::Camera camera;
+  camera.near_clip_depth = -1;
+  camera.perspective_lens_radius = 0.2f;
+  camera.perspective_focal_distance = 3;
+  camera.pixel_filter_type = world::PixelFilterType::kBox;
+  camera.pixel_filter_size = 1.5f;
+  EXPECT_EQ(Update(camera).nearclip, 1e-5f);
+  EXPECT_EQ(Update(camera).aperturesize, 0);
+  EXPECT_EQ(scene_.film->filter_width, 3);
+
+  camera.perspective_enable_dof = true;
+  camera.pixel_filter_type = world::PixelFilterType::kNone;
+  EXPECT_EQ(Update(camera).aperturesize, 0.2f);
+  EXPECT_EQ(Update(camera).focaldistance, 3);
+  EXPECT_EQ(scene_.film->filter_width, 1);
+}
+
+TEST_F(CameraUpdaterTest, AnOrthographicViewIsInMetres) {
+  world::Camera camera;
+  camera.projection_type = world::ProjectionType::kOrthographic;
+  camera.ortho_height = 10;
+  camera.resolution = {200, 100};
+  const ccl::Camera& updated = Update(camera);
+  EXPECT_EQ(updated.viewplane_left, -10);
+  EXPECT_EQ(updated.viewplane_right, 10);
+  EXPECT_EQ(updated.viewplane_bottom, -5);
+  EXPECT_EQ(updated.viewplane_top, 5);
+}
+
+}  // namespace
+}  // namespace engine
