@@ -1,7 +1,11 @@
 #pragma once
 
+#include <cstring>
 #include <functional>
 #include <memory>
+#include <string>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "scene/shader_nodes.h"
@@ -58,6 +62,50 @@ class TestScene {
   ccl::Shader* light_shader_ = nullptr;
   bool is_started_ = false;
 };
+
+// Delivers pixels from memory, the row at v = 0 first.
+template <class T>
+class PixelLoader : public ccl::ImageLoader {
+ public:
+  PixelLoader(int width, int channels, std::vector<T> pixels)
+      : width_(width), channels_(channels), pixels_(std::move(pixels)) {}
+
+  bool load_metadata(const ccl::ImageDeviceFeatures&, ccl::ImageMetaData& metadata) override {
+    constexpr bool is_float = std::is_same_v<T, float>;
+    metadata.channels = channels_;
+    metadata.width = static_cast<std::size_t>(width_);
+    metadata.height = pixels_.size() / channels_ / width_;
+    metadata.byte_size = pixels_.size() * sizeof(T);
+    metadata.type = channels_ == 1 ? (is_float ? ccl::IMAGE_DATA_TYPE_FLOAT : ccl::IMAGE_DATA_TYPE_BYTE)
+                                   : (is_float ? ccl::IMAGE_DATA_TYPE_FLOAT4 : ccl::IMAGE_DATA_TYPE_BYTE4);
+    return !pixels_.empty();
+  }
+  bool load_pixels(const ccl::ImageMetaData&, void* pixels, std::size_t size, bool) override {
+    ++load_count;
+    std::memcpy(pixels, pixels_.data(), std::min(size, pixels_.size() * sizeof(T)));
+    return true;
+  }
+  std::string name() const override { return "pixels"; }
+  ccl::ustring osl_filepath() const override { return ccl::ustring("pixels"); }
+  bool equals(const ccl::ImageLoader& other) const override {
+    const auto* loader = dynamic_cast<const PixelLoader*>(&other);
+    return loader && loader->pixels_ == pixels_;
+  }
+
+  inline static int load_count = 0;
+
+ private:
+  int width_, channels_;
+  std::vector<T> pixels_;
+};
+
+template <class T = float>
+inline ccl::ImageHandle AddImage(TestScene& test, int width, int channels, std::vector<T> pixels,
+                                 ccl::ExtensionType extension = ccl::EXTENSION_REPEAT,
+                                 ccl::ustring colorspace = ccl::u_colorspace_raw) {
+  return test.scene().image_manager->add_image(std::make_unique<PixelLoader<T>>(width, channels, std::move(pixels)),
+                                               {.extension = extension, .colorspace = colorspace});
+}
 
 inline ccl::ShaderOutput* Constant(ccl::ShaderGraph& graph, ccl::float3 color) {
   auto* node = graph.create_node<ccl::ColorNode>();

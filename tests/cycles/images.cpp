@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstring>
 #include <string>
 
 #include "TestScene.h"
@@ -13,51 +12,8 @@ using ccl::ShaderGraph;
 
 namespace {
 
-template <class T>
-class PixelLoader : public ccl::ImageLoader {
- public:
-  PixelLoader(int width, int channels, std::vector<T> pixels)
-      : width_(width), channels_(channels), pixels_(std::move(pixels)) {}
-
-  bool load_metadata(const ccl::ImageDeviceFeatures&, ccl::ImageMetaData& metadata) override {
-    constexpr bool is_float = std::is_same_v<T, float>;
-    metadata.channels = channels_;
-    metadata.width = static_cast<std::size_t>(width_);
-    metadata.height = pixels_.size() / channels_ / width_;
-    metadata.byte_size = pixels_.size() * sizeof(T);
-    metadata.type = channels_ == 1 ? (is_float ? ccl::IMAGE_DATA_TYPE_FLOAT : ccl::IMAGE_DATA_TYPE_BYTE)
-                                   : (is_float ? ccl::IMAGE_DATA_TYPE_FLOAT4 : ccl::IMAGE_DATA_TYPE_BYTE4);
-    return !pixels_.empty();
-  }
-  bool load_pixels(const ccl::ImageMetaData&, void* pixels, std::size_t size, bool) override {
-    ++load_count;
-    std::memcpy(pixels, pixels_.data(), std::min(size, pixels_.size() * sizeof(T)));
-    return true;
-  }
-  std::string name() const override { return "pixels"; }
-  ccl::ustring osl_filepath() const override { return ccl::ustring("pixels"); }
-  bool equals(const ccl::ImageLoader& other) const override {
-    const auto* loader = dynamic_cast<const PixelLoader*>(&other);
-    return loader && loader->pixels_ == pixels_;
-  }
-
-  inline static int load_count = 0;
-
- private:
-  int width_, channels_;
-  std::vector<T> pixels_;
-};
-
 // Two by two pixels: red and green in the first row, blue and white in the second.
 const std::vector<float> kFourColors = {1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 1, 1};
-
-template <class T = float>
-ccl::ImageHandle AddImage(TestScene& test, int width, int channels, std::vector<T> pixels,
-                          ccl::ExtensionType extension = ccl::EXTENSION_REPEAT,
-                          ccl::ustring colorspace = ccl::u_colorspace_raw) {
-  return test.scene().image_manager->add_image(std::make_unique<PixelLoader<T>>(width, channels, std::move(pixels)),
-                                               {.extension = extension, .colorspace = colorspace});
-}
 
 // The colour and alpha at a place of an image.
 float3 ShowAt(TestScene& test, const ccl::ImageHandle& image, float3 position, const char* output = "Color") {
