@@ -173,6 +173,30 @@ TEST(PathTracingSystem, RendersOnWithOtherDevices) {
   EXPECT_GT(scene.Center().r, 0.8f) << "the picture came back by itself";
 }
 
+// Stands for whatever may go wrong on the render thread, memory that runs out above all.
+TEST(PathTracingSystem, RendersOnAfterAnException) {
+  TestScene scene(4);
+  scene.Start();
+  ASSERT_TRUE(scene.Render());
+
+  struct ThrowsWhenConverted {
+    operator world::SpotLight() const { throw std::runtime_error("no light"); }
+  };
+  world::Light broken;
+  EXPECT_THROW(broken.data.emplace<world::SpotLight>(ThrowsWhenConverted()), std::runtime_error);
+  ASSERT_TRUE(broken.data.valueless_by_exception());
+  const world::Entity light = world::CreateLightEntity(scene.world, "", broken, cgmath::kIdentityTransform);
+  ASSERT_TRUE(scene.StepUntil([&] { return scene.State().state == world::RenderState::kFailed; }));
+  EXPECT_EQ(scene.State().update_level, scene.SubmittedLevel());
+  EXPECT_NE(scene.State().error, "");
+  EXPECT_EQ(scene.Output().image, nullptr);
+
+  world::DeleteLightEntity(scene.world, light);
+  ASSERT_TRUE(scene.Render());
+  EXPECT_EQ(scene.State().error, "");
+  EXPECT_GT(scene.Center().r, 0.8f);
+}
+
 TEST(PathTracingSystem, WritesAFileForEachShader) {
   TestScene scene(1);
   scene.Start();
