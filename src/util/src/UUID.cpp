@@ -1,9 +1,10 @@
 #include "util/UUID.h"
 
-#include <algorithm>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <random>
+
+#include "util/JsonNumber.h"
 
 namespace util {
 
@@ -25,14 +26,6 @@ UUID::UUID() : value_(DrawValue()) {}
 
 void to_json(nlohmann::json& json, UUID uuid) { json = uuid.Value(); }
 
-void from_json(const nlohmann::json& json, UUID& uuid) {
-  if (json.is_number_float()) {
-    // Converting a float outside the range of the integer has no defined result.
-    const double largest_below_2_64 = 0x1.fffffffffffffp63;
-    uuid = UUID(static_cast<std::uint64_t>(std::clamp(json.get<double>(), 0.0, largest_below_2_64)));
-  } else {
-    uuid = UUID(json.get<std::uint64_t>());
-  }
-}
+void from_json(const nlohmann::json& json, UUID& uuid) { uuid = UUID(ReadJsonNumber<std::uint64_t>(json)); }
 
 }  // namespace util

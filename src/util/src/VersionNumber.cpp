@@ -4,6 +4,8 @@
 
 #include <nlohmann/json.hpp>
 
+#include "util/JsonNumber.h"
+
 namespace util {
 
 std::string VersionNumber::ToString() const {
@@ -13,7 +15,10 @@ std::string VersionNumber::ToString() const {
 void to_json(nlohmann::json& json, VersionNumber version) { json = {{"version_number", version.Value()}}; }
 
 void from_json(const nlohmann::json& json, VersionNumber& version) {
-  version = VersionNumber(json.is_object() ? json.value("version_number", std::uint32_t{0}) : 0);
+  version = VersionNumber();
+  if (!json.is_object()) return;
+  const auto number = json.find("version_number");
+  if (number != json.end()) version = VersionNumber(ReadJsonNumber<std::uint32_t>(*number));
 }
 
 }  // namespace util

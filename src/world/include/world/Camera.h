@@ -4,13 +4,25 @@
 
 #include "cgmath/LookAt.h"
 #include "cgmath/Size.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 
 namespace world {
 
 enum class ProjectionType : std::uint32_t { kOrthographic = 1, kPanoramic = 2, kPerspective = 3 };
 
+constexpr auto GetEnumNames(ProjectionType) {
+  using enum ProjectionType;
+  return std::to_array<EnumName<ProjectionType>>(
+      {{kOrthographic, "Orthographic"}, {kPanoramic, "Panoramic"}, {kPerspective, "Perspective"}});
+}
+
 enum class PixelFilterType : std::uint32_t { kBox = 1, kGaussian = 2, kNone = 3 };
+
+constexpr auto GetEnumNames(PixelFilterType) {
+  using enum PixelFilterType;
+  return std::to_array<EnumName<PixelFilterType>>({{kBox, "Box"}, {kGaussian, "Gaussian"}, {kNone, "None"}});
+}
 
 // How the render is framed. Lengths are in metres; inside the host the camera follows the host's view, except for what
 // the user chose to override.

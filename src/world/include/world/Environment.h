@@ -7,12 +7,19 @@
 #include "cgmath/Vector.h"
 #include "util/UUID.h"
 #include "world/ColorSpace.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 #include "world/Transform.h"
 
 namespace world {
 
 enum class EnvironmentType : std::uint32_t { kColor = 0, kTexture = 1, kProceduralSky = 2 };
+
+constexpr auto GetEnumNames(EnvironmentType) {
+  using enum EnvironmentType;
+  return std::to_array<EnumName<EnvironmentType>>(
+      {{kColor, "Color"}, {kTexture, "Texture"}, {kProceduralSky, "ProceduralSky"}});
+}
 
 struct ColorEnvironment {
   cgmath::RgbColor<float> rgb{1.0f, 1.0f, 1.0f};

@@ -7,6 +7,7 @@
 #include "cgmath/Tuple.h"
 #include "imaging/Image.h"
 #include "util/Path.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 
 namespace world {
@@ -17,6 +18,12 @@ enum class ImageSource : std::uint32_t {
   kSketchUp = 2,           // embedded in the host's model
   kSketchUpColorized = 3,  // embedded, and coloured by the host
 };
+
+constexpr auto GetEnumNames(ImageSource) {
+  using enum ImageSource;
+  return std::to_array<EnumName<ImageSource>>(
+      {{kNone, "None"}, {kDisk, "Disk"}, {kSketchUp, "SketchUp"}, {kSketchUpColorized, "SketchUpColorized"}});
+}
 
 // Pixels that somebody put into the image cache under a key.
 struct EmbeddedImageRef {

@@ -8,14 +8,26 @@
 #include "cgmath/Affine3d.h"
 #include "cgmath/Color.h"
 #include "cgmath/Size.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 
 namespace world {
 
 enum class LightType : std::uint32_t { kArea = 0, kDirectional = 1, kPoint = 2, kSpot = 3 };
 
+constexpr auto GetEnumNames(LightType) {
+  using enum LightType;
+  return std::to_array<EnumName<LightType>>(
+      {{kArea, "Area"}, {kDirectional, "Directional"}, {kPoint, "Point"}, {kSpot, "Spot"}});
+}
+
 // Where a light's colour comes from.
 enum class LightMode : std::uint32_t { kColor = 0, kTemperature = 1 };
+
+constexpr auto GetEnumNames(LightMode) {
+  using enum LightMode;
+  return std::to_array<EnumName<LightMode>>({{kColor, "Color"}, {kTemperature, "Temperature"}});
+}
 
 struct AreaLight {
   enum class Shape : std::uint32_t { kEllipse = 0, kRectangle = 1 };
@@ -28,6 +40,11 @@ struct AreaLight {
 
   friend bool operator==(const AreaLight&, const AreaLight&) = default;
 };
+
+constexpr auto GetEnumNames(AreaLight::Shape) {
+  using enum AreaLight::Shape;
+  return std::to_array<EnumName<AreaLight::Shape>>({{kEllipse, "Ellipse"}, {kRectangle, "Rectangle"}});
+}
 
 struct DirectionalLight {
   float intensity = 10.0f;      // watts per square metre
@@ -44,6 +61,11 @@ struct PointLight {
 };
 
 enum class SpotLightDistribution : std::uint32_t { kCone = 0, kIES = 1 };
+
+constexpr auto GetEnumNames(SpotLightDistribution) {
+  using enum SpotLightDistribution;
+  return std::to_array<EnumName<SpotLightDistribution>>({{kCone, "Cone"}, {kIES, "IES"}});
+}
 
 struct IesProfile {
   std::string display_name;

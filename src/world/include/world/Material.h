@@ -10,6 +10,7 @@
 #include "cgmath/Tuple.h"
 #include "util/UUID.h"
 #include "world/EntityDependencies.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 
 // Most inputs of a material are textures, so that any of them can be a constant, an image or a pattern. A material
@@ -18,10 +19,21 @@ namespace world {
 
 enum class MaterialType : std::uint32_t { kGlass = 0, kMetal = 1, kPBR = 2, kWater = 3 };
 
+constexpr auto GetEnumNames(MaterialType) {
+  using enum MaterialType;
+  return std::to_array<EnumName<MaterialType>>(
+      {{kPBR, "PBR"}, {kGlass, "Glass"}, {kMetal, "Metal"}, {kWater, "Water"}});
+}
+
 std::string ToString(MaterialType type);
 
 // The side of a normal map that its green channel points to.
 enum class NormalMapType : std::uint32_t { kDirectX = 0, kOpenGL = 1 };
+
+constexpr auto GetEnumNames(NormalMapType) {
+  using enum NormalMapType;
+  return std::to_array<EnumName<NormalMapType>>({{kOpenGL, "OpenGL"}, {kDirectX, "DirectX"}});
+}
 
 struct NormalMap {
   bool enabled = true;
@@ -36,6 +48,12 @@ struct NormalMap {
 
 // Where the emitted colour comes from; kTexture takes the material's own colour texture.
 enum class EmissionMode : std::uint32_t { kColor = 0, kTemperature = 1, kTexture = 2 };
+
+constexpr auto GetEnumNames(EmissionMode) {
+  using enum EmissionMode;
+  return std::to_array<EnumName<EmissionMode>>(
+      {{kColor, "Color"}, {kTemperature, "Temperature"}, {kTexture, "Texture"}});
+}
 
 struct Emission {
   bool enabled = false;

@@ -36,7 +36,7 @@ struct OnFrameDoneData {
   std::int64_t samples = 0;  // per pixel, so far
   std::int64_t target_samples = 0;
   std::shared_ptr<const imaging::Image<unsigned short>> image{};  // RGBA, half float, bottom row first
-  cgmath::Size<int> size{};                                       // what was rendered; smaller than the image in previews
+  cgmath::Size<int> size{};  // what was rendered; smaller than the image in previews
 };
 
 struct OnRenderDoneData {

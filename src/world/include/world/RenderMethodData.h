@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 
 namespace world {
@@ -15,6 +16,17 @@ enum class RenderMethod : std::uint32_t {
   kTextureCoordinates = 5,
   kWorldCoordinates = 6,
 };
+
+constexpr auto GetEnumNames(RenderMethod) {
+  using enum RenderMethod;
+  return std::to_array<EnumName<RenderMethod>>({{kGlobalIllumination, "GlobalIllumination"},
+                                                {kAlbedo, "Albedo"},
+                                                {kAmbientOcclusion, "AmbientOcclusion"},
+                                                {kGeometricNormals, "GeometricNormals"},
+                                                {kShadingNormals, "ShadingNormals"},
+                                                {kTextureCoordinates, "TextureCoordinates"},
+                                                {kWorldCoordinates, "WorldCoordinates"}});
+}
 
 // Everything but the path-traced image shows data instead of light.
 constexpr bool IsInfoPass(RenderMethod method) { return method != RenderMethod::kGlobalIllumination; }

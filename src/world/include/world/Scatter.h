@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "cgmath/Color.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 
 // A scatter covers surfaces of the host's model with many copies of its components, like grass on a lawn. It names them
@@ -16,12 +17,28 @@ namespace world {
 // kProjection drops the copies from above, like rain; kWrap puts them on every face.
 enum class ScatterMode : std::uint32_t { kProjection = 0, kWrap = 1 };
 
+constexpr auto GetEnumNames(ScatterMode) {
+  using enum ScatterMode;
+  return std::to_array<EnumName<ScatterMode>>({{kProjection, "Projection"}, {kWrap, "Wrap"}});
+}
+
 enum class ScatterInputRole : std::uint32_t { kSurface = 0, kObject = 1 };
+
+constexpr auto GetEnumNames(ScatterInputRole) {
+  using enum ScatterInputRole;
+  return std::to_array<EnumName<ScatterInputRole>>({{kSurface, "Surface"}, {kObject, "Object"}});
+}
 
 std::string ToString(ScatterInputRole role);
 
 // kModelRoot is the model's loose geometry: what belongs to no group or component.
 enum class ScatterRefType : std::uint32_t { kModelRoot = 0, kInstance = 1, kDefinition = 2 };
+
+constexpr auto GetEnumNames(ScatterRefType) {
+  using enum ScatterRefType;
+  return std::to_array<EnumName<ScatterRefType>>(
+      {{kInstance, "Instance"}, {kModelRoot, "ModelRoot"}, {kDefinition, "Definition"}});
+}
 
 inline constexpr std::int64_t kNoPersistentId = -1;
 

@@ -11,6 +11,7 @@
 #include "util/UUID.h"
 #include "world/ColorSpace.h"
 #include "world/EntityDependencies.h"
+#include "world/EnumNames.h"
 #include "world/Forward.h"
 #include "world/Transform.h"
 
@@ -31,11 +32,41 @@ enum class TextureType : std::uint32_t {
   kFloatPerlinNoise = 9,
 };
 
+constexpr auto GetEnumNames(TextureType) {
+  using enum TextureType;
+  return std::to_array<EnumName<TextureType>>({{kCheckers, "Checkers"},
+                                               {kFloatCheckers, "FloatCheckers"},
+                                               {kConstant, "Constant"},
+                                               {kFloatConstant, "FloatConstant"},
+                                               {kImage, "Image"},
+                                               {kFloatImage, "FloatImage"},
+                                               {kMix, "Mix"},
+                                               {kFloatMix, "FloatMix"},
+                                               {kPerlinNoise, "PerlinNoise"},
+                                               {kFloatPerlinNoise, "FloatPerlinNoise"}});
+}
+
 enum class WrapMode : std::uint32_t { kBlack = 0, kClamp = 1, kRepeat = 2 };
+
+constexpr auto GetEnumNames(WrapMode) {
+  using enum WrapMode;
+  return std::to_array<EnumName<WrapMode>>({{kBlack, "Black"}, {kClamp, "Clamp"}, {kRepeat, "Repeat"}});
+}
 
 enum class Channel : std::uint32_t { kRed = 0, kGreen = 1, kBlue = 2, kAlpha = 3, kLuminance = 4 };
 
+constexpr auto GetEnumNames(Channel) {
+  using enum Channel;
+  return std::to_array<EnumName<Channel>>(
+      {{kRed, "Red"}, {kGreen, "Green"}, {kBlue, "Blue"}, {kAlpha, "Alpha"}, {kLuminance, "Luminance"}});
+}
+
 enum class ColorizeMode : std::uint32_t { kNone = 0, kShift = 1, kTint = 2 };
+
+constexpr auto GetEnumNames(ColorizeMode) {
+  using enum ColorizeMode;
+  return std::to_array<EnumName<ColorizeMode>>({{kNone, "None"}, {kShift, "Shift"}, {kTint, "Tint"}});
+}
 
 struct ColorizeHlsDelta {
   float hue = 0.0f;  // degrees
@@ -56,6 +87,11 @@ struct ColorizeParams {
 
 // The kind of mapping, as older documents name it.
 enum class TextureMapping : std::uint32_t { kUV = 0, kBox = 1 };
+
+constexpr auto GetEnumNames(TextureMapping) {
+  using enum TextureMapping;
+  return std::to_array<EnumName<TextureMapping>>({{kUV, "UV"}, {kBox, "Box"}});
+}
 
 struct UvMapping {
   Transform2D transform;

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <nlohmann/json.hpp>
+#include <type_traits>
+
+#include "world/Entity.h"
+#include "world/Json.h"
+#include "world/KeyName.h"
+
+namespace world {
+
+template <class... Components>
+struct ComponentList {};
+
+// What a scene document holds of an entity, beside its UUID.
+using SerializedComponents =
+    ComponentList<AutoExposureData, Camera, EntityName, EnvironmentData, ImageData, Light, Material, RenderMethodData,
+                  Scatter, SketchUpComponentInstanceId, SketchUpPersistentInstanceId, SketchUpPersistentMaterialId,
+                  SketchUpSun, Texture, ToneMappingData, BloomGlareData>;
+
+// What a material document holds of an entity, beside its UUID.
+using SerializedMaterialComponents = ComponentList<EntityName, ImageData, Material, Texture>;
+
+namespace detail {
+
+template <class Component>
+void WriteComponent(ConstEntity entity, nlohmann::json& json) {
+  if (!entity.Has<Component>()) return;
+
+  nlohmann::json& value = json[KeyName<Component>::value];
+  if constexpr (std::is_empty_v<Component>) {
+    value = true;
+  } else if constexpr (requires(const Component& id) { id.IsValid(); }) {
+    value = entity.Get<Component>().Value();
+  } else {
+    value = entity.Get<Component>();
+  }
+}
+
+// The kind that a component holds wins over the one that it names, so that nobody reaches for another.
+inline void MatchTypeToData(Texture& texture) { texture.type = GetTextureType(texture.data); }
+inline void MatchTypeToData(Light& light) { light.type = LightType(light.data.index()); }
+inline void MatchTypeToData(Material& material) { material.type = MaterialType(material.data.index()); }
+inline void MatchTypeToData(EnvironmentData& environment) {
+  environment.type = EnvironmentType(environment.data.index());
+}
+
+template <class Component>
+void ReadComponent(const nlohmann::json& json, Entity entity) {
+  const auto value = json.find(KeyName<Component>::value);
+  if (value == json.end()) return;
+
+  if constexpr (std::is_empty_v<Component>) {
+    entity.GetOrEmplace<Component>();
+  } else if constexpr (requires(const Component& id) { id.IsValid(); }) {
+    entity.EmplaceOrReplace<Component>(util::ReadJsonNumber<typename Component::ValueType>(*value));
+  } else {
+    Component component = value->template get<Component>();
+    if constexpr (requires {
+                    component.type;
+                    component.data;
+                  })
+      MatchTypeToData(component);
+    entity.EmplaceOrReplace<Component>(std::move(component));
+  }
+}
+
+}  // namespace detail
+
+template <class... Components>
+nlohmann::json SerializeEntity(ConstEntity entity, ComponentList<Components...>) {
+  nlohmann::json json = {{KeyName<util::UUID>::value, entity.Get<util::UUID>()}};
+  (detail::WriteComponent<Components>(entity, json), ...);
+  return json;
+}
+
+// Reads the components of an entity that has its UUID already. Throws what their readers throw.
+template <class... Components>
+void DeserializeEntity(const nlohmann::json& json, Entity entity, ComponentList<Components...>) {
+  (detail::ReadComponent<Components>(json, entity), ...);
+}
+
+}  // namespace world

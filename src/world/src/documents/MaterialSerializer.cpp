@@ -1,0 +1,77 @@
+#include "world/MaterialSerializer.h"
+
+#include <utility>
+#include <vector>
+
+#include "documents/Document.h"
+#include "documents/EntityJson.h"
+#include "documents/LegacyDeserialize.h"
+#include "logging/Check.h"
+#include "world/ImagePaths.h"
+
+namespace world {
+
+namespace {
+
+// A pack may only name images of its own. A path that leads out of its folder stands for the file of that name in the
+// folder for images.
+void ConfineToFolder(const util::Path& folder, util::Path& path) {
+  if (path.IsEmpty() || !GetPathInside(folder, folder / path).IsEmpty()) return;
+  path = folder / "images" / path.GetFileName();
+}
+
+void ConfineImagesToFolder(World& world, const util::Path& folder) {
+  for (const auto& [id, image] : world.view<ImageData>().each()) {
+    if (auto* disk = std::get_if<DiskImageRef>(&image.source)) {
+      ConfineToFolder(folder, disk->path);
+      ConfineToFolder(folder, disk->disk_path);
+    } else {
+      ConfineToFolder(folder, std::get<EmbeddedImageRef>(image.source).cache_key);
+    }
+  }
+}
+
+}  // namespace
+
+std::string MaterialSerializer::Serialize(const World& world, std::span<const util::UUID> ids) {
+  nlohmann::json entities = nlohmann::json::array();
+  for (const util::UUID id : ids) {
+    if (const auto entity = world.GetByUUID(id)) {
+      entities.push_back(SerializeEntity(*entity, SerializedMaterialComponents()));
+    }
+  }
+  return WriteDocument(std::move(entities));
+}
+
+std::string MaterialSerializer::Serialize(const World& world) {
+  std::vector<util::UUID> ids;
+  for (const auto& [entity, id] : world.view<util::UUID>().each()) ids.push_back(id);
+  return Serialize(world, ids);
+}
+
+bool MaterialSerializer::Deserialize(const std::string& json, const util::Path& folder,
+                                     const std::shared_ptr<imaging::AggregateImageCache>& image_cache, World& world) {
+  if (LegacyDeserialize(json, folder, image_cache, world)) return true;
+
+  const auto read_entity = [](const nlohmann::json& entity_json, Entity entity) {
+    DeserializeEntity(entity_json, entity, SerializedMaterialComponents());
+  };
+  if (!ReadDocument(json, VersionKey::kRequired, world, read_entity)) return false;
+
+  if (!folder.IsEmpty()) {
+    ResolveImagePaths(world, folder);
+    ConfineImagesToFolder(world, folder);
+  }
+  return true;
+}
+
+std::string SerializeMaterialToJson(const World& world, ConstEntity material) {
+  CHECK(world.HasEntity(material), "");
+  const EntityDependencies dependencies = GetMaterialDependencies(world, material);
+  std::vector<util::UUID> ids = {dependencies.id};
+  ids.insert(ids.end(), dependencies.texture_ids.begin(), dependencies.texture_ids.end());
+  ids.insert(ids.end(), dependencies.image_ids.begin(), dependencies.image_ids.end());
+  return MaterialSerializer::Serialize(world, ids);
+}
+
+}  // namespace world

@@ -1,0 +1,94 @@
+#include "world/SketchUpSerializer.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+#include <spdlog/spdlog.h>
+
+#include "documents/Document.h"
+#include "documents/EntityJson.h"
+#include "documents/LegacyDeserialize.h"
+#include "world/ImagePaths.h"
+#include "world/SketchUpModel.h"
+
+namespace world {
+
+namespace {
+
+util::Path GetModelFolder(const World& world) {
+  const auto* model = world.ctx().find<SketchUpModel>();
+  return model ? model->path.GetParent() : util::Path();
+}
+
+// With a path that still leads to the image when the folder moves, where there is one.
+ImageData MakeRelative(const ImageData& image, const util::Path& folder) {
+  ImageData relative;
+  relative.source = image.source;
+  relative.dimensions_mm = image.dimensions_mm;
+  NormalizeImageDataPaths(relative);
+
+  auto* disk = std::get_if<DiskImageRef>(&relative.source);
+  if (disk && disk->disk_path.HasRootDirectory()) {
+    const util::Path inside = GetPathInside(folder, disk->disk_path);
+    if (!inside.IsEmpty()) disk->disk_path = inside;
+  }
+  return relative;
+}
+
+// Brings settings of older versions up to date.
+void UpdateSettings(World& world) {
+  for (const auto& [id, tone_mapping] : world.view<ToneMappingData>().each()) {
+    auto& tone_map_operator = tone_mapping.tonemap_operator_type;
+    if (tone_map_operator == ToneMappingOperator::kLinear || tone_map_operator == ToneMappingOperator::kReinhard) {
+      tone_map_operator = ToneMappingOperator::kPbrNeutral;
+    }
+  }
+  for (const auto& [id, bloom_glare] : world.view<BloomGlareData>().each()) {
+    if (!bloom_glare.enable) bloom_glare.bloom_power = bloom_glare.glare_power = 0.0f;
+  }
+}
+
+}  // namespace
+
+std::string SketchUpSerializer::Serialize(const World& world) {
+  const util::Path folder = GetModelFolder(world);
+  nlohmann::json entities = nlohmann::json::array();
+  std::unordered_set<util::UUID> written;
+  for (const auto id : world.view<entt::entity>()) {
+    const ConstEntity entity = world.GetEntity(id);
+    const auto* uuid = entity.TryGet<util::UUID>();
+    if (!uuid) continue;
+    if (!written.insert(*uuid).second) {
+      spdlog::warn("Entity {} already exists in the world, skipping copy.", *uuid);
+      continue;
+    }
+
+    nlohmann::json& json = entities.emplace_back(SerializeEntity(entity, SerializedComponents()));
+    if (const auto* image = entity.TryGet<ImageData>()) json[KeyName<ImageData>::value] = MakeRelative(*image, folder);
+  }
+  // A world is walked from the newest entity to the oldest.
+  std::ranges::reverse(entities);
+  return WriteDocument(std::move(entities));
+}
+
+bool SketchUpSerializer::Deserialize(const std::string& json, const util::Path& path,
+                                     const std::shared_ptr<imaging::AggregateImageCache>& image_cache, World& world) {
+  if (LegacyDeserialize(json, path, image_cache, world)) {
+    UpdateSettings(world);
+    spdlog::info("Successfully deserialized using the legacy deserializer.");
+    return true;
+  }
+
+  const auto read_entity = [](const nlohmann::json& entity_json, Entity entity) {
+    DeserializeEntity(entity_json, entity, SerializedComponents());
+  };
+  if (!ReadDocument(json, VersionKey::kOptional, world, read_entity)) return false;
+
+  ResolveImagePaths(world, path);
+  UpdateSettings(world);
+  spdlog::info("Successfully deserialized the scene.");
+  return true;
+}
+
+}  // namespace world
