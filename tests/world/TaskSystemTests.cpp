@@ -67,6 +67,7 @@ TEST_F(TaskSystemTest, TellsOutcomesInTheOrderOfSubmission) {
   EXPECT_EQ(tasks.GetActiveTaskCount(), 5u);
   both_workers.wait();
   tasks.OnUpdate(world);
+  tasks.WaitForAll();  // the jobs use the latches
 
   EXPECT_THAT(told, ElementsAre("first succeeded", "second failed: x", "third succeeded"));
   EXPECT_TRUE(succeeded.IsSuccess());
