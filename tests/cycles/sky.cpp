@@ -6,6 +6,8 @@
 #include <cmath>
 #include <vector>
 
+#include "TestScene.h"
+
 namespace {
 
 constexpr float kPi = 3.14159265f;
@@ -77,6 +79,34 @@ TEST(Sky, LowSunIsGoldenAndSetsBelowTheHorizon) {
 
   SKY_multiple_scattering_precompute_sun(-0.2f, 0.01f, 0, 0.6f, 0.15f, 3, bottom, top);
   EXPECT_EQ(top[1], 0);
+}
+
+TEST(Sky, SceneUnderItHasTheSameLight) {
+  TestScene test(4, 4);
+  test.SetBackground(
+      [](ccl::ShaderGraph& graph) {
+        auto* sky = graph.create_node<ccl::SkyTextureNode>();
+        sky->set("sun_elevation", kPi / 3);
+        sky->set("sun_size", 0.53f * kPi / 180);
+        sky->set("altitude", 0);
+        sky->set("air_density", 0.6f);
+        sky->set("aerosol_density", 0.15f);
+        sky->set("ozone_density", 3);
+        return sky->output("Color");
+      },
+      1.2f * 0.05f);
+  test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* white = graph.create_node<ccl::DiffuseBsdfNode>();
+    white->set("color", ccl::make_float3(1));
+    return white->output("BSDF");
+  }));
+  test.LookAt({0, -3, 3}, {0, 0, 0}, 1);
+
+  const ccl::float3 white = test.Render(64).Mean();
+
+  EXPECT_NEAR(white.x, 2.7f, 0.1f);
+  EXPECT_NEAR(white.y, 2.3f, 0.1f);
+  EXPECT_NEAR(white.z, 2.05f, 0.1f);
 }
 
 }  // namespace
