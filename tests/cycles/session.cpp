@@ -23,6 +23,7 @@ struct Recorder {
     int samples = 0;
     std::uint32_t level = 0;
     int width = 0;
+    bool is_complete = true;  // no pixel was left out
     friend bool operator==(const Event&, const Event&) = default;
   };
 
@@ -35,7 +36,10 @@ struct Recorder {
       width_ = width;
       return true;
     }
-    void update_end() override { recorder_.Add("", width_); }
+    void update_end() override {
+      recorder_.Add("", width_,
+                    std::ranges::all_of(pixels_, [](const ccl::half4& pixel) { return pixel.w == 0x3c00; }));
+    }
     ccl::half4* map_texture_buffer() override { return pixels_.data(); }
     void unmap_texture_buffer() override {}
     void zero() override {}
@@ -59,7 +63,7 @@ struct Recorder {
   // Its thread uses the rest, and the pointer too until it has ended.
   ~Recorder() { session->cancel(true); }
 
-  void Add(const std::string& status, int width = 0) {
+  void Add(const std::string& status, int width = 0, bool is_complete = true) {
     const std::lock_guard lock(mutex);
     events.push_back(
         {status, session->progress.get_current_sample(), session->rendered_params().scene_update_level, width});
@@ -69,6 +73,10 @@ struct Recorder {
     const std::lock_guard lock(session->scene->mutex);
     params.scene_update_level = level;
     session->reset(params, buffer);
+  }
+  bool HasPicture() {
+    const std::lock_guard lock(mutex);
+    return std::ranges::any_of(events, [](const Event& event) { return event.status.empty(); });
   }
   template <class Condition>
   bool WaitFor(const Condition& condition) {
@@ -124,6 +132,21 @@ TEST(Session, StartsOverWithTheLevelOfTheResetInForce) {
   ASSERT_TRUE(recorder.WaitForEnd(2));
   ASSERT_TRUE(recorder.WaitFor([](const auto& event) { return event.level == 2 && event.samples == 0; }));
   EXPECT_EQ(recorder.session->rendered_params().samples, 2);
+}
+
+TEST(Session, ShowsPicturesWhileResetsFollowEachOther) {
+  Recorder recorder;
+  recorder.buffer.width = recorder.buffer.height = 1000;
+  recorder.Reset(1);
+  recorder.session->start();
+  // As when somebody drags the camera: the next reset comes long before a pass is complete.
+  for (std::uint32_t level = 2; !recorder.HasPicture() && level < 5000; ++level) {
+    std::this_thread::sleep_for(2ms);
+    recorder.Reset(level);
+  }
+  EXPECT_TRUE(recorder.HasPicture());
+  const std::lock_guard lock(recorder.mutex);
+  for (const auto& event : recorder.events) EXPECT_TRUE(event.is_complete) << "at " << event.samples << " samples";
 }
 
 TEST(Session, RendersNothingWhilePaused) {

@@ -34,11 +34,12 @@ int SamplesUntilNextPicture(int samples_done, int samples_left, double seconds_s
 struct Session::State {
   std::unique_ptr<DisplayDriver> driver;
 
-  // What other threads ask for. `interrupt` ends the pass that is being rendered when any of it changes.
+  // What other threads ask for. `interrupt` ends the pass that is being rendered when any of it changes. The first picture
+  // after a reset is only ended by a stop: otherwise nothing would show while somebody drags the camera around.
   mutable std::mutex mutex;
   std::condition_variable changed;
   std::atomic<bool> interrupt = false;
-  bool is_stopped = false;
+  std::atomic<bool> is_stopped = false;
   bool is_paused = false;
   bool has_reset = false;
   SessionParams next_params;
@@ -163,19 +164,23 @@ void Session::render_next() {
   State& state = *state_;
   PathTracer& tracer = *state.tracer;
   if (state.waiting_scene) {
-    if (!tracer.SetScene(state.waiting_scene, state.interrupt)) return;
+    if (!tracer.SetScene(state.waiting_scene, state.is_stopped)) return;
     state.waiting_scene.reset();
   }
+  bool is_first_picture = false;
   if (std::exchange(state.needs_preview, false)) {
-    // There is none if a whole pass is as quick.
-    if (tracer.RenderPreview(state.interrupt)) show_picture();
     state.start = Clock::now();
-    return;
+    if (tracer.RenderPreview(state.is_stopped)) {
+      show_picture();
+      return;
+    }
+    // There is none if a whole pass is as quick.
+    is_first_picture = true;
   }
 
   const int target = std::max(state.params.samples, 1);
   const int samples = SamplesUntilNextPicture(tracer.samples(), target - tracer.samples(), SecondsSince(state.start));
-  if (!tracer.RenderPass(samples, state.interrupt)) return;
+  if (!tracer.RenderPass(samples, is_first_picture ? state.is_stopped : state.interrupt)) return;
 
   // The count comes first: it labels the picture that follows.
   progress.set_sample(tracer.samples(), "Rendering");
