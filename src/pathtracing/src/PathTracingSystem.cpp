@@ -15,7 +15,6 @@
 #include "config/AppSettings.h"
 #include "pathtracing/RenderDevices.h"
 #include "world/AppRequests.h"
-#include "world/ImageCache.h"
 #include "world/Notifications.h"
 #include "world/PathTraceOutput.h"
 #include "world/Picking.h"
@@ -76,7 +75,7 @@ void PathTracingSystem::OnInit(world::World& world) {
   }
 
   const std::set<RenderDevice> active = ChooseDevices(settings);
-  engine_ = std::make_unique<RenderEngine>(active, imaging::ImageLoader(world::GetImageCache(world)));
+  engine_ = std::make_unique<RenderEngine>(active);
   engine_->AddObserver(*status_);
 
   available_devices_ = {.cpu_device = GetFirstCpuDevice(), .gpu_devices = gpus, .gpu_active = HasGpu(active)};

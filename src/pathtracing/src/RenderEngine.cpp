@@ -7,8 +7,7 @@
 
 namespace engine {
 
-RenderEngine::RenderEngine(const std::set<RenderDevice>& devices, imaging::ImageLoader image_loader)
-    : thread_(devices, std::move(image_loader), observers_) {}
+RenderEngine::RenderEngine(const std::set<RenderDevice>& devices) : thread_(devices, observers_) {}
 
 void RenderEngine::Restart() {
   spdlog::info("Restarting the render engine.");

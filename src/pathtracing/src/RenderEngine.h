@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "RenderThread.h"
-#include "imaging/ImageLoader.h"
 #include "pathtracing/RenderDevices.h"
 #include "util/Path.h"
 #include "world/Picking.h"
@@ -16,7 +15,7 @@ namespace engine {
 // The path tracer as the thread that owns the world sees it. All functions belong to that thread.
 class RenderEngine {
  public:
-  RenderEngine(const std::set<RenderDevice>& devices, imaging::ImageLoader image_loader);
+  explicit RenderEngine(const std::set<RenderDevice>& devices);
 
   // Only while the engine is stopped.
   void AddObserver(IRenderEngineObserver& observer) { observers_.insert(&observer); }

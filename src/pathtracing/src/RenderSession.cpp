@@ -56,12 +56,11 @@ std::uint64_t CountTriangles(const ccl::Scene& scene) {
 
 }  // namespace
 
-RenderSession::RenderSession(const std::set<RenderDevice>& devices, imaging::ImageLoader image_loader,
-                             IRenderSessionObserver& observer)
+RenderSession::RenderSession(const std::set<RenderDevice>& devices, IRenderSessionObserver& observer)
     : observer_(observer),
       session_params_(MakeSessionParams(devices)),
       session_(session_params_, MakeSceneParams()),
-      scene_updater_(*session_.scene, std::move(image_loader)) {
+      scene_updater_(*session_.scene) {
   if (std::getenv("LUMENTIDE_CYCLES_UPDATE_STATS")) session_.scene->enable_update_stats();
 
   session_.progress.set_update_callback([this] { OnProgressUpdate(); });

@@ -7,7 +7,6 @@
 #include <set>
 
 #include "RenderObservers.h"
-#include "imaging/ImageLoader.h"
 #include "session/session.h"
 #include "updater/SceneUpdater.h"
 #include "util/Path.h"
@@ -20,8 +19,7 @@ namespace engine {
 class RenderSession {
  public:
   // The observer must outlive the session.
-  RenderSession(const std::set<RenderDevice>& devices, imaging::ImageLoader image_loader,
-                IRenderSessionObserver& observer);
+  RenderSession(const std::set<RenderDevice>& devices, IRenderSessionObserver& observer);
   ~RenderSession();
   RenderSession(const RenderSession&) = delete;
   RenderSession& operator=(const RenderSession&) = delete;

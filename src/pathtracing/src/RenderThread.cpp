@@ -18,9 +18,8 @@ constexpr std::chrono::milliseconds kPollInterval{5};
 
 }  // namespace
 
-RenderThread::RenderThread(std::set<RenderDevice> devices, imaging::ImageLoader image_loader,
-                           const Observers& observers)
-    : devices_(std::move(devices)), image_loader_(std::move(image_loader)), observers_(observers) {}
+RenderThread::RenderThread(std::set<RenderDevice> devices, const Observers& observers)
+    : devices_(std::move(devices)), observers_(observers) {}
 
 RenderThread::~RenderThread() { Stop(); }
 
@@ -166,7 +165,7 @@ std::shared_ptr<const world::Camera> RenderThread::Focus(const std::shared_ptr<c
 
 void RenderThread::StartSession() {
   EndSession();
-  auto session = std::make_unique<RenderSession>(devices_, image_loader_, *this);
+  auto session = std::make_unique<RenderSession>(devices_, *this);
   std::lock_guard lock(mutex_);
   session_ = std::move(session);
   if (paused_) session_->Pause();

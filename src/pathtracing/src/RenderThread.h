@@ -12,7 +12,6 @@
 
 #include "PickingKernel.h"
 #include "RenderObservers.h"
-#include "imaging/ImageLoader.h"
 #include "pathtracing/RenderDevices.h"
 #include "util/Path.h"
 #include "world/Picking.h"
@@ -28,7 +27,7 @@ class RenderThread final : public IRenderSessionObserver {
  public:
   using Observers = std::unordered_set<IRenderEngineObserver*>;
 
-  RenderThread(std::set<RenderDevice> devices, imaging::ImageLoader image_loader, const Observers& observers);
+  RenderThread(std::set<RenderDevice> devices, const Observers& observers);
   ~RenderThread() override;
 
   // Throws std::system_error when the system has no thread to give.
@@ -77,7 +76,6 @@ class RenderThread final : public IRenderSessionObserver {
   }
 
   std::set<RenderDevice> devices_;
-  const imaging::ImageLoader image_loader_;
   const Observers& observers_;
 
   std::thread thread_;

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "world/TextureInputs.h"
 #include "world/World.h"
 
 namespace world {
@@ -58,23 +59,17 @@ TextureData MakeTextureData(TextureType type, World& world) {
   return {};
 }
 
-// What a texture takes its values from. Ids of 0 name nothing.
-struct Inputs {
-  std::vector<util::UUID> texture_ids;
-  util::UUID image_id{0};
-};
-
 struct GetInputs {
-  Inputs operator()(const ConstantTexture&) const { return {}; }
-  Inputs operator()(const FloatConstantTexture&) const { return {}; }
-  Inputs operator()(const ImageTexture& texture) const { return {{}, texture.image_id}; }
-  Inputs operator()(const FloatImageTexture& texture) const { return {{}, texture.image_id}; }
+  TextureInputs operator()(const ConstantTexture&) const { return {}; }
+  TextureInputs operator()(const FloatConstantTexture&) const { return {}; }
+  TextureInputs operator()(const ImageTexture& texture) const { return {{}, texture.image_id}; }
+  TextureInputs operator()(const FloatImageTexture& texture) const { return {{}, texture.image_id}; }
   template <bool kFloat>
-  Inputs operator()(const BaseCheckersTexture<kFloat>& texture) const {
+  TextureInputs operator()(const BaseCheckersTexture<kFloat>& texture) const {
     return {{texture.odd_texture_id, texture.even_texture_id}};
   }
   template <class Blend>
-  Inputs operator()(const Blend& texture) const {
+  TextureInputs operator()(const Blend& texture) const {
     return {{texture.texture_a_id, texture.texture_b_id}};
   }
 };
@@ -90,6 +85,8 @@ TextureType GetTextureType(const TextureData& data) {
   static_assert(std::size(kTypes) == std::variant_size_v<TextureData>);
   return kTypes[data.index()];
 }
+
+TextureInputs GetTextureInputs(const Texture& texture) { return std::visit(GetInputs(), texture.data); }
 
 void Texture::Init(TextureType new_type, World& world) { *this = Texture(MakeTextureData(new_type, world)); }
 
@@ -117,7 +114,7 @@ EntityDependencies GetTextureDependencies(const World& world, ConstEntity textur
     const auto* entered_texture = entity.TryGet<Texture>();
     if (!entered_texture || !entered.insert(entity.Get<util::UUID>()).second) return;
 
-    const Inputs inputs = std::visit(GetInputs(), entered_texture->data);
+    const TextureInputs inputs = GetTextureInputs(*entered_texture);
     if (inputs.image_id != util::UUID(0)) dependencies.image_ids.push_back(inputs.image_id);
     waiting.insert(waiting.end(), inputs.texture_ids.rbegin(), inputs.texture_ids.rend());
   };

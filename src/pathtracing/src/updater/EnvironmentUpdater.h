@@ -1,6 +1,5 @@
 #pragma once
 
-#include "imaging/ImageLoader.h"
 #include "world/RenderData.h"
 
 namespace ccl {

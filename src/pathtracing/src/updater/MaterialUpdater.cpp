@@ -2,48 +2,59 @@
 
 #include <memory>
 #include <utility>
-#include <variant>
 
 #include <fmt/format.h>
 
+#include "logging/Check.h"
 #include "scene/shader_nodes.h"
+#include "updater/MaterialGraph.h"
+#include "updater/MaterialLayers.h"
+#include "updater/MaterialTextures.h"
+#include "updater/NormalOutput.h"
 
 namespace engine {
 
 namespace {
 
-// A plastic in the material's colour, as far as that is a constant.
-std::unique_ptr<ccl::ShaderGraph> BuildGraph(const world::RenderData& render_data, const world::Material& material) {
-  auto graph = std::make_unique<ccl::ShaderGraph>();
-  auto* bsdf = graph->create_node<ccl::PrincipledBsdfNode>();
-  graph->connect(bsdf->output("BSDF"), graph->output()->input("Surface"));
+std::unique_ptr<ccl::ShaderGraph> BuildGraph(const world::Material& material, const world::RenderData& render_data,
+                                             ccl::Scene& scene) {
+  MaterialGraph result = BuildMaterialGraph(material, render_data, scene);
+  CHECK(result.graph != nullptr, "Graph is null.");
+  CHECK(result.normal_input != nullptr, "Normal input is null.");
+  ccl::ShaderGraph& graph = *result.graph;
 
-  const auto texture = render_data.textures->find(material.color_id);
-  if (texture == render_data.textures->end()) return graph;
-  if (const auto* constant = std::get_if<world::ConstantTexture>(&texture->second.data)) {
-    bsdf->set("base_color", ccl::make_float3(constant->rgb.r, constant->rgb.g, constant->rgb.b));
+  const MaterialTextures textures(render_data, scene, graph);
+  AddNormalMap(material.normal_map, textures, result);
+  AddEmission(material, textures, graph);
+  AddOpacity(material, textures, graph);
+  if (render_data.render_method->method == world::RenderMethod::kGeometricNormals) {
+    AddNormalOutput(graph, graph.create_node<ccl::GeometryNode>()->output("True Normal"));
   }
-  return graph;
+  return std::move(result.graph);
 }
 
 }  // namespace
 
-MaterialUpdater::MaterialUpdater(ccl::Scene& scene, imaging::ImageLoader image_loader)
-    : scene_(scene), image_loader_(std::move(image_loader)), shaders_(scene) {}
-
-MaterialUpdateResult MaterialUpdater::Update(const world::RenderData& render_data, bool) {
+MaterialUpdateResult MaterialUpdater::Update(const world::RenderData& render_data, bool force) {
   MaterialUpdateResult result;
   for (const auto& [id, material] : *render_data.materials) {
+    MaterialSnapshot snapshot = MakeSnapshot(render_data, material);
+    const auto built = snapshots_.find(id);
+    if (!force && built != snapshots_.end() && built->second == snapshot) continue;
+
     if (!shaders_.Find(id)) result.shader_created = true;
     result.rebuilt_materials.insert(id);
+    snapshots_.insert_or_assign(id, std::move(snapshot));
 
     ccl::Shader* shader = shaders_.GetOrCreate(id);
     shader->name = ccl::ustring(fmt::format("{}", id));
-    shader->set_graph(BuildGraph(render_data, material));
+    shader->set_graph(BuildGraph(material, render_data, scene_));
     shader->reference();
     shader->tag_update(&scene_);
   }
   shaders_.Sweep(false);
+
+  std::erase_if(snapshots_, [&](const auto& entry) { return !render_data.materials->contains(entry.first); });
   return result;
 }
 

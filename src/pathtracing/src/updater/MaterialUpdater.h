@@ -1,9 +1,10 @@
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
-#include "imaging/ImageLoader.h"
 #include "updater/EntityMap.h"
+#include "updater/MaterialSnapshot.h"
 #include "util/UUID.h"
 #include "world/RenderData.h"
 
@@ -15,10 +16,11 @@ struct MaterialUpdateResult {
   bool shader_created = false;
 };
 
-// Keeps one shader for every material, by the material's id.
+// Keeps one shader for every material, by the material's id. The shader of a material that is gone stays, in case that
+// the material comes back.
 class MaterialUpdater {
  public:
-  MaterialUpdater(ccl::Scene& scene, imaging::ImageLoader image_loader);
+  explicit MaterialUpdater(ccl::Scene& scene) : scene_(scene), shaders_(scene) {}
 
   // Rebuilds the shaders of materials that changed, or with `force` all of them.
   MaterialUpdateResult Update(const world::RenderData& render_data, bool force);
@@ -27,8 +29,8 @@ class MaterialUpdater {
 
  private:
   ccl::Scene& scene_;
-  imaging::ImageLoader image_loader_;
   EntityMap<util::UUID, ccl::Shader> shaders_;
+  std::unordered_map<util::UUID, MaterialSnapshot> snapshots_;  // what the shaders were built from
 };
 
 }  // namespace engine

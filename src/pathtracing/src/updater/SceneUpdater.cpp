@@ -1,7 +1,6 @@
 #include "updater/SceneUpdater.h"
 
 #include <chrono>
-#include <utility>
 #include <variant>
 
 #include <spdlog/spdlog.h>
@@ -16,13 +15,13 @@ bool ShowsGeometricNormals(const world::RenderData& data) {
 
 }  // namespace
 
-SceneUpdater::SceneUpdater(ccl::Scene& scene, imaging::ImageLoader image_loader)
+SceneUpdater::SceneUpdater(ccl::Scene& scene)
     : camera_updater_(scene),
       environment_updater_(scene),
       geometry_updater_(scene),
       light_updater_(scene),
       material_map_updater_(scene),
-      material_updater_(scene, std::move(image_loader)),
+      material_updater_(scene),
       render_method_updater_(scene) {}
 
 void SceneUpdater::Update(const world::RenderData& snapshot, ccl::BufferParams& buffer_params,

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "imaging/ImageLoader.h"
 #include "updater/CameraUpdater.h"
 #include "updater/EnvironmentUpdater.h"
 #include "updater/GeometryUpdater.h"
@@ -16,7 +15,7 @@ namespace engine {
 // updated, each kind by its own updater, in an order in which later ones find what they build upon.
 class SceneUpdater {
  public:
-  SceneUpdater(ccl::Scene& scene, imaging::ImageLoader image_loader);
+  explicit SceneUpdater(ccl::Scene& scene);
 
   // Call it with the scene's mutex held and reset the session with the same parameters afterwards.
   void Update(const world::RenderData& snapshot, ccl::BufferParams& buffer_params, ccl::SessionParams& session_params);

@@ -1,0 +1,31 @@
+#include "updater/MaterialSnapshot.h"
+
+#include <unordered_set>
+
+#include "world/TextureInputs.h"
+
+namespace engine {
+
+MaterialSnapshot MakeSnapshot(const world::RenderData& render_data, const world::Material& material) {
+  MaterialSnapshot snapshot{.material = material};
+
+  // Textures may refer to each other in circles.
+  std::unordered_set<util::UUID> reached;
+  std::vector<util::UUID> waiting = material.GetTextureIds();
+  while (!waiting.empty()) {
+    const util::UUID id = waiting.back();
+    waiting.pop_back();
+    if (!reached.insert(id).second) continue;
+    const auto texture = render_data.textures->find(id);
+    if (texture == render_data.textures->end()) continue;
+    snapshot.textures.emplace_back(id, texture->second);
+
+    const world::TextureInputs inputs = world::GetTextureInputs(texture->second);
+    const auto image = render_data.images->find(inputs.image_id);
+    if (image != render_data.images->end()) snapshot.images.emplace_back(inputs.image_id, image->second);
+    waiting.insert(waiting.end(), inputs.texture_ids.begin(), inputs.texture_ids.end());
+  }
+  return snapshot;
+}
+
+}  // namespace engine
