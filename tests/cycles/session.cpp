@@ -65,8 +65,8 @@ struct Recorder {
 
   void Add(const std::string& status, int width = 0, bool is_complete = true) {
     const std::lock_guard lock(mutex);
-    events.push_back(
-        {status, session->progress.get_current_sample(), session->rendered_params().scene_update_level, width});
+    events.push_back({status, session->progress.get_current_sample(), session->rendered_params().scene_update_level,
+                      width, is_complete});
     changed.notify_all();
   }
   void Reset(std::uint32_t level) {
