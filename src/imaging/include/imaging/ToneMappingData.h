@@ -25,6 +25,8 @@ struct ToneMappingData {
   std::int32_t checkers_size = 24;  // pixels
   cgmath::RgbColor<float> checkers_color_even{0.3f, 0.3f, 0.3f};
   cgmath::RgbColor<float> checkers_color_odd{0.4f, 0.4f, 0.4f};
+
+  friend bool operator==(const ToneMappingData&, const ToneMappingData&) = default;
 };
 
 }  // namespace imaging
