@@ -19,7 +19,11 @@ class array {
  public:
   array() = default;
   array(std::initializer_list<T> items) : items_(std::make_shared<std::vector<T>>(items)) {}
-  explicit array(std::vector<T> items) : items_(std::make_shared<std::vector<T>>(std::move(items))) {}
+  // Leaves some room at the end: Embree looks 16 bytes beyond an element, and would make a copy of its own otherwise.
+  explicit array(std::vector<T> items) {
+    items.reserve(items.size() + 4);
+    items_ = std::make_shared<std::vector<T>>(std::move(items));
+  }
   explicit array(std::size_t size, T value = T()) : items_(std::make_shared<std::vector<T>>(size, value)) {}
 
   std::size_t size() const { return items_ ? items_->size() : 0; }
