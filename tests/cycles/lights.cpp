@@ -1,0 +1,153 @@
+// How much light arrives, by the formula for each kind of light.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <string>
+
+#include "TestScene.h"
+
+using ccl::float3;
+using ccl::kPi;
+
+namespace {
+
+// Points the light's -z at the floor from a height, or its +z for distant lights.
+ccl::Transform Above(float height) {
+  return ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, height});
+}
+
+// The irradiance on a floor at z = 0, seen through its diffuse reflection.
+float MeasureIrradiance(TestScene& test, float3 place, int samples = 256) {
+  test.AddQuad({-50, -50, 0}, {50, -50, 0}, {50, 50, 0}, {-50, 50, 0}, test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* white = graph.create_node<ccl::DiffuseBsdfNode>();
+    white->set("color", ccl::make_float3(1));
+    return white->output("BSDF");
+  }));
+  // From below the light, so that it doesn't stand in the way.
+  test.LookAt(place + float3{0, -1, 0.3f}, place, 0.05f);
+  return test.Render(samples).Mean().x * kPi;
+}
+
+TEST(Lights, IrradianceFollowsItsFormula) {
+  constexpr float kPower = 10, kEmitted = 0.8f * kPower, kHeight = 2;
+  using Sockets = std::function<void(ccl::Light&)>;
+  const float3 below{0, 0, 0}, aside{2, 0, 0};
+  const float intensity = kEmitted / (4 * kPi);
+  const float slanted = intensity / 8 * std::sqrt(0.5f);  // 45 degrees aside
+
+  const struct {
+    const char* description;
+    int type;
+    Sockets set;
+    float3 place;
+    float expected;
+  } cases[] = {
+      {"sun", ccl::LIGHT_DISTANT, [](ccl::Light&) {}, below, kEmitted},
+      {"sun of ten degrees", ccl::LIGHT_DISTANT, [](ccl::Light& light) { light.set("angle", kPi / 18); }, below,
+       kEmitted},
+      {"point", ccl::LIGHT_POINT, [](ccl::Light&) {}, below, intensity / 4},
+      {"point, aside", ccl::LIGHT_POINT, [](ccl::Light&) {}, aside, slanted},
+      {"point with a radius", ccl::LIGHT_POINT, [](ccl::Light& light) { light.set("size", 0.2f); }, below,
+       intensity / 4},
+      {"spot, inside its cone", ccl::LIGHT_SPOT, [](ccl::Light& light) { light.set("spot_angle", kPi / 3); }, below,
+       intensity / 4},
+      {"spot, outside", ccl::LIGHT_SPOT, [](ccl::Light& light) { light.set("spot_angle", kPi / 3); }, aside, 0},
+      {"spot, in its smooth edge", ccl::LIGHT_SPOT,
+       [](ccl::Light& light) {
+         // A cone of 60 degrees to each side: (cos 45 - cos 60) / (1 - cos 60) = 0.4142.
+         light.set("spot_angle", kPi * 2 / 3);
+         light.set("spot_smooth", 1);
+       },
+       aside, slanted * 0.4142f * 0.4142f * (3 - 2 * 0.4142f)},
+      // A small square of 0.1 by 0.1: radiance e P / (4 A), so the irradiance is e P / (4 d^2).
+      {"small area", ccl::LIGHT_AREA,
+       [](ccl::Light& light) {
+         light.set("size", 1);
+         light.set("sizeu", 0.1f);
+         light.set("sizev", 0.1f);
+       },
+       below, kEmitted / 16},
+      {"small area, aside", ccl::LIGHT_AREA,
+       [](ccl::Light& light) {
+         light.set("size", 1);
+         light.set("sizeu", 0.1f);
+         light.set("sizev", 0.1f);
+       },
+       aside, kEmitted / 4 / 8 * 0.5f},
+      {"small ellipse that isn't normalised", ccl::LIGHT_AREA,
+       [](ccl::Light& light) {
+         light.set("size", 1);
+         light.set("sizeu", 0.1f);
+         light.set("sizev", 0.2f);
+         light.set("ellipse", true);
+         light.set("normalize", false);
+       },
+       below, kEmitted / 4 * (kPi / 4 * 0.1f * 0.2f) / 4},
+      // Half the spread h is 60 degrees: (tan h - tan 45) / (tan h - h).
+      {"area with less spread", ccl::LIGHT_AREA,
+       [](ccl::Light& light) {
+         light.set("size", 1);
+         light.set("sizeu", 0.1f);
+         light.set("sizev", 0.1f);
+         light.set("spread", kPi * 2 / 3);
+       },
+       aside, kEmitted / 4 / 8 * 0.5f * 0.73205f / (1.73205f - kPi / 3)},
+  };
+  for (const auto& [description, type, set, place, expected] : cases) {
+    TestScene test(1, 1);
+    set(*test.AddLight(type, Above(kHeight), ccl::make_float3(kPower)));
+    EXPECT_NEAR(MeasureIrradiance(test, place), expected, 0.02f * std::max(expected, 0.05f)) << description;
+  }
+}
+
+TEST(Lights, ObjectScaleCountsInTheSizeOfAreaLights) {
+  TestScene test(1, 1);
+  auto* light = test.AddLight(ccl::LIGHT_AREA, ccl::transform_from_columns({2, 0, 0}, {0, 3, 0}, {0, 0, 1}, {0, 0, 2}),
+                              {10, 10, 10});
+  light->set("size", 1);
+  light->set("sizeu", 0.05f);
+  light->set("sizev", 0.05f);
+  light->set("normalize", false);
+  EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}), 8 / 4.0f * (0.1f * 0.15f) / 4, 2e-4f);
+}
+
+TEST(Lights, ShowInReflectionsButNotToTheCamera) {
+  TestScene test(1, 1);
+  auto* light = test.AddLight(ccl::LIGHT_AREA, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}),
+                              {10, 10, 10});
+  light->set("size", 1);
+  light->set("normalize", false);
+  // It shines along +y, onto a mirror behind it that the camera sees through it.
+  test.AddWall(test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* mirror = graph.create_node<ccl::GlossyBsdfNode>();
+    mirror->set("color", ccl::make_float3(1));
+    mirror->set("roughness", 0);
+    return mirror->output("BSDF");
+  }));
+  test.LookAt({0, 0, 0}, {0, 1, 0}, 1);
+  EXPECT_NEAR(test.Render(64).Mean().x, 2, 0.03f);
+}
+
+TEST(Lights, ManyDimOnesDontHideAnother) {
+  // A thousand lamps far away, and one close by that gives nearly all of the light.
+  TestScene test(1, 1);
+  for (int i = 0; i < 1000; ++i) {
+    const ccl::Transform far_away{{1, 0, 0, -40 + static_cast<float>(i % 40) * 2}, {0, 1, 0, 30}, {0, 0, 1, 5}};
+    test.AddLight(ccl::LIGHT_POINT, far_away, {1, 1, 1});
+  }
+  test.AddLight(ccl::LIGHT_POINT, Above(1), {100, 100, 100});
+  const float expected = 80 / (4 * kPi);
+  EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}, 64), expected, 0.05f * expected);
+}
+
+TEST(Lights, ClampScalesBrightContributionsDown) {
+  TestScene test(1, 1);
+  test.SetBackground([](ccl::ShaderGraph& graph) { return Constant(graph, {6, 3, 0}); });
+  test.scene().integrator->set("sample_clamp_direct", 1);
+  const float3 color = test.Render(4).Color(0, 0);
+  EXPECT_LT(ccl::len(color - float3{2, 1, 0}), 5e-3f) << color.x << ", " << color.y << ", " << color.z;
+}
+
+}  // namespace
