@@ -55,6 +55,7 @@ std::shared_ptr<const Background> Background::Build(const SceneData& scene, std:
 float3 Background::Radiance(float3 direction, uint32_t ray, ClosureList& result) const {
   result.Clear();
   if (!program_) return {0, 0, 0};
+  if (program_->is_constant_emission && !(ray & kRayCamera)) return program_->constant_emission;
   ShadingPoint point;
   point.position = point.object_position = direction;
   point.normal = point.true_normal = point.object_normal = point.incoming = -direction;
@@ -105,29 +106,32 @@ void Background::BuildMap(const std::atomic<bool>& cancelled) {
   }
 }
 
-float Background::SunImportance(const Receiver& receiver) const {
-  const float cosine = dot(receiver.normal, sun_.z);
-  return sun_irradiance_ * std::max(receiver.two_sided ? std::abs(cosine) : cosine + sun_one_minus_cos_ * 2, 0.0f);
+Background::Shares Background::ShareOut(const Receiver& receiver) const {
+  Shares shares{0, map_importance_};
+  if (has_sun_) {
+    const float cosine = dot(receiver.normal, sun_.z);
+    shares.sun =
+        sun_irradiance_ * std::max(receiver.two_sided ? std::abs(cosine) : cosine + 2 * sun_one_minus_cos_, 0.0f);
+  }
+  return shares;
 }
 
-float Background::Importance(const Receiver& receiver) const {
-  return map_importance_ + (has_sun_ ? SunImportance(receiver) : 0);
-}
+float Background::Importance(const Receiver& receiver) const { return ShareOut(receiver).Sum(); }
 
 float Background::Sample(const Receiver& receiver, float2 u, float3& direction) const {
-  if (has_sun_) {
-    const float sun = SunImportance(receiver), share = sun / (sun + map_importance_);
-    if (u.x < share) {
-      direction = sun_.ToWorld(SquareToCone({u.x / share, u.y}, sun_one_minus_cos_));
-      return Density(receiver, direction);
-    }
-    u.x = (u.x - share) / (1 - share);
+  const Shares shares = ShareOut(receiver);
+  float pick = u.x * shares.Sum();
+  if (pick < shares.sun) {
+    direction = sun_.ToWorld(SquareToCone({pick / shares.sun, u.y}, sun_one_minus_cos_));
+    return Density(receiver, direction);
   }
-  if (!(map_importance_ > 0)) return 0;
+  if (!(shares.map > 0)) return 0;
+  pick = std::min((pick - shares.sun) / shares.map, 0x1.fffffep-1f);
+
   float row_fraction, column_fraction;
   const int row = Find(row_sums_.data(), kHeight, u.y * row_sums_.back(), row_fraction);
   const float* sums = &sums_[size_t{kWidth} * row];
-  const int column = Find(sums, kWidth, u.x * sums[kWidth - 1], column_fraction);
+  const int column = Find(sums, kWidth, pick * sums[kWidth - 1], column_fraction);
 
   // Even within the pixel.
   const float top = std::cos(row * kRowHeight), bottom = std::cos((row + 1) * kRowHeight);
@@ -138,23 +142,21 @@ float Background::Sample(const Receiver& receiver, float2 u, float3& direction) 
 }
 
 float Background::Density(const Receiver& receiver, float3 direction) const {
-  const float sun = has_sun_ ? SunImportance(receiver) : 0, all = sun + map_importance_;
-  if (!(all > 0)) return 0;
+  const Shares shares = ShareOut(receiver);
   float density = 0;
-  if (map_importance_ > 0) {
+  if (shares.map > 0) {
     const int row =
         std::min(static_cast<int>(std::acos(std::clamp(direction.z, -1.0f, 1.0f)) / kRowHeight), kHeight - 1);
     float azimuth = std::atan2(direction.y, direction.x);
     if (azimuth < 0) azimuth += 2 * kPi;
     const int column = std::min(static_cast<int>(azimuth / kColumnWidth), kWidth - 1);
     const float* sums = &sums_[size_t{kWidth} * row];
-    const float value = sums[column] - (column > 0 ? sums[column - 1] : 0);
-    density = value / row_sums_.back() * (map_importance_ / all);
+    density += shares.map * (sums[column] - (column > 0 ? sums[column - 1] : 0)) / row_sums_.back();
   }
-  if (sun > 0 && len_squared(direction - sun_.z) <= 2 * sun_one_minus_cos_) {
-    density += sun / all / (2 * kPi * sun_one_minus_cos_);
+  if (shares.sun > 0 && len_squared(direction - sun_.z) <= 2 * sun_one_minus_cos_) {
+    density += shares.sun / (2 * kPi * sun_one_minus_cos_);
   }
-  return density;
+  return density > 0 ? density / shares.Sum() : 0;
 }
 
 }  // namespace ccl

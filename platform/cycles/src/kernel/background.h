@@ -10,8 +10,8 @@
 
 namespace ccl {
 
-// The light that comes from outside the scene. Directions are sampled in proportion to what stands out from the mean:
-// for the rest, the directions in which surfaces scatter are as good, and a plain sky needs no light samples at all.
+// The light that comes from outside the scene. Directions are sampled in proportion to what stands out from the mean.
+// The rest is found as well by the directions in which surfaces scatter: an even sky needs no light samples at all.
 class Background {
  public:
   // Reuses `previous`, which may be null, when the shader is the same. Null when cancelled.
@@ -29,7 +29,13 @@ class Background {
 
  private:
   void BuildMap(const std::atomic<bool>& cancelled);
-  float SunImportance(const Receiver& receiver) const;
+
+  // Irradiance that each way of sampling stands for.
+  struct Shares {
+    float sun, map;
+    float Sum() const { return sun + map; }
+  };
+  Shares ShareOut(const Receiver& receiver) const;
 
   std::shared_ptr<const ShaderProgram> program_;  // null: black
 

@@ -7,8 +7,6 @@
 #include <map>
 #include <tuple>
 
-#include "util/math.h"
-
 namespace ccl {
 namespace {
 
@@ -29,6 +27,10 @@ bool IsFinite(const Transform& t) {
 bool IsFlat(const Transform& t) {
   const Transform inverse = transform_inverse(t);
   return is_zero({inverse.x.x, inverse.y.x, inverse.z.x}) || !IsFinite(inverse);
+}
+
+bool IsMirrored(const Transform& t) {
+  return dot(transform_column(t, 0), cross(transform_column(t, 1), transform_column(t, 2))) < 0;
 }
 
 bool StopWhenCancelled(void* cancelled, double) { return !*static_cast<const std::atomic<bool>*>(cancelled); }
@@ -58,6 +60,11 @@ void SetTriangles(RTCGeometry geometry, const std::vector<int>& triangles, size_
     const bool keep = is_valid(corners[0]) && is_valid(corners[1]) && is_valid(corners[2]);
     for (int c = 0; c < 3; ++c) own[3 * i + c] = keep ? corners[c] : 0;
   }
+}
+
+RTCRay MakeRay(const Ray& ray, uint32_t visibility) {
+  const float3 o = ray.origin, d = ray.direction;
+  return {o.x, o.y, o.z, ray.near_distance, d.x, d.y, d.z, 0, ray.far_distance, visibility, 0, 0};
 }
 
 }  // namespace
@@ -126,8 +133,8 @@ std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneDat
     const bool is_small = triangles * users[instance.mesh] <= kLargestStillMesh;
     if ((is_small || IsFlat(instance.object_to_world)) && still_triangles + triangles <= kLargestStillTree) {
       still_triangles += triangles;
-      still.push_back(
-          {mesh.positions, mesh.triangles, instance.object_to_world, instance.visibility, static_cast<uint32_t>(i)});
+      still.push_back({mesh.positions, mesh.triangles, instance.object_to_world, instance.visibility,
+                       static_cast<uint32_t>(i), IsMirrored(instance.object_to_world)});
     } else if (!IsFlat(instance.object_to_world)) {
       g.placed_.push_back(static_cast<uint32_t>(i));
     }
@@ -217,30 +224,28 @@ std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneDat
   return geometry;
 }
 
+Hit Geometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
+                      float3 normal) const {
+  if (placed == RTC_INVALID_GEOMETRY_ID) {
+    const Placement& still = still_[geometry];
+    return {still.instance, triangle, u, v, distance, still.is_mirrored ? -normal : normal};
+  }
+  const uint32_t instance = placed_[placed];
+  return {instance, triangle, u, v, distance, PlaceNormal((*instances_)[instance].object_to_world, normal)};
+}
+
 bool Geometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
   RTCRayHit query;
-  query.ray = {ray.origin.x,
-               ray.origin.y,
-               ray.origin.z,
-               ray.near_distance,
-               ray.direction.x,
-               ray.direction.y,
-               ray.direction.z,
-               0,
-               ray.far_distance,
-               visibility,
-               0,
-               0};
+  query.ray = MakeRay(ray, visibility);
   query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
   RTCIntersectContext context;
   rtcInitIntersectContext(&context);
   if (still_tree_) rtcIntersect1(still_tree_->scene, &context, &query);
   if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
-  if (query.hit.geomID == RTC_INVALID_GEOMETRY_ID) return false;
-
-  const uint32_t placed = query.hit.instID[0];
-  hit = {placed == RTC_INVALID_GEOMETRY_ID ? still_[query.hit.geomID].instance : placed_[placed], query.hit.primID,
-         query.hit.u, query.hit.v, query.ray.tfar};
+  const RTCHit& found = query.hit;
+  if (found.geomID == RTC_INVALID_GEOMETRY_ID) return false;
+  hit = MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
+                {found.Ng_x, found.Ng_y, found.Ng_z});
   return true;
 }
 
@@ -250,31 +255,15 @@ struct Geometry::FilterContext : RTCIntersectContext {
 
   static void Run(const RTCFilterFunctionNArguments* arguments) {
     const auto& context = *static_cast<const FilterContext*>(arguments->context);
-    RTCHitN* hit = arguments->hit;
-    const uint32_t placed = RTCHitN_instID(hit, 1, 0, 0);
-    const Geometry& geometry = *context.geometry;
-    const uint32_t instance = placed == RTC_INVALID_GEOMETRY_ID ? geometry.still_[RTCHitN_geomID(hit, 1, 0)].instance
-                                                                : geometry.placed_[placed];
-    if (context.shadow_filter->LetsThrough({instance, RTCHitN_primID(hit, 1, 0), RTCHitN_u(hit, 1, 0),
-                                            RTCHitN_v(hit, 1, 0), RTCRayN_tfar(arguments->ray, 1, 0)})) {
-      arguments->valid[0] = 0;
-    }
+    const RTCHit found = rtcGetHitFromHitN(arguments->hit, 1, 0);
+    const Hit hit = context.geometry->MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v,
+                                              RTCRayN_tfar(arguments->ray, 1, 0), {found.Ng_x, found.Ng_y, found.Ng_z});
+    if (context.shadow_filter->LetsThrough(hit)) arguments->valid[0] = 0;
   }
 };
 
 bool Geometry::IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter) const {
-  RTCRay query = {ray.origin.x,
-                  ray.origin.y,
-                  ray.origin.z,
-                  ray.near_distance,
-                  ray.direction.x,
-                  ray.direction.y,
-                  ray.direction.z,
-                  0,
-                  ray.far_distance,
-                  visibility,
-                  0,
-                  0};
+  RTCRay query = MakeRay(ray, visibility);
   FilterContext context;
   rtcInitIntersectContext(&context);
   if (filter) {

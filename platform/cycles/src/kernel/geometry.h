@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kernel/scene_data.h"
+#include "util/math.h"
 
 namespace ccl {
 
@@ -22,7 +23,15 @@ struct Hit {
   uint32_t triangle = 0;
   float u = 0, v = 0;  // weights of the second and third corner
   float distance = 0;
+  float3 normal;  // of the triangle's front in the world, not normalised
 };
+
+// How a transform turns the normals of what it places, up to their length. Mirroring keeps the outside outside.
+inline float3 PlaceNormal(const Transform& t, float3 normal) {
+  const float3 x = transform_column(t, 0), y = transform_column(t, 1), z = transform_column(t, 2), yz = cross(y, z);
+  const float3 placed = yz * normal.x + cross(z, x) * normal.y + cross(x, y) * normal.z;
+  return dot(x, yz) < 0 ? -placed : placed;
+}
 
 // Decides about a surface in the way of a shadow ray.
 class ShadowFilter {
@@ -61,9 +70,13 @@ class Geometry {
     Transform object_to_world;
     uint32_t visibility;
     uint32_t instance;  // of the scene; not part of the comparison
+    bool is_mirrored;
 
     bool operator<(const Placement& other) const;
   };
+
+  Hit MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
+              float3 normal) const;
 
   SharedArray<InstanceData> instances_;
   std::vector<std::pair<SharedArray<float3>, SharedArray<int>>> meshes_;

@@ -3,25 +3,17 @@
 #include <algorithm>
 
 #include "kernel/camera.h"
+#include "kernel/information_pass.h"
 #include "kernel/scattering.h"
 #include "svm/program.h"
 
 namespace ccl {
 namespace {
 
-constexpr uint32_t kSeenByCamera = 1, kSeenByOthers = 0x7fe;
-
 // Light samples that bring less than this are traced in proportion to what they bring.
 constexpr float kFaintLight = 0.01f;
 
 float Mean(float3 color) { return reduce_add(color) * (1.0f / 3); }
-
-// A place next to a surface from which a ray doesn't meet it again.
-float3 LeaveSurface(const ShadingPoint& point, float3 direction) {
-  const float3 p = point.position;
-  const float gap = 2e-6f * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z), 0.05f});
-  return p + point.true_normal * (dot(point.true_normal, direction) < 0 ? -gap : gap);
-}
 
 // Multiplies up what the surfaces between a place and a light let through.
 class TintedShadow final : public ShadowFilter {
@@ -191,8 +183,9 @@ class Path {
     if (!SampleScattering(closures, point, choice.x, Random(kSampleScatterPlace), sample)) return false;
     throughput_ *= sample.weight;
 
-    // Paths that carry little end early, and the others make up for them.
-    const float chance = std::min(std::sqrt(reduce_max(throughput_)), 1.0f);
+    // Most paths that carry little end here, and the others make up for them. Ending more of them saves little time and
+    // costs a lot of noise, since the next surface or the sky may be bright.
+    const float chance = std::min(5 * reduce_max(throughput_), 1.0f);
     if (!(choice.y < chance)) return false;
     throughput_ *= 1 / chance;
 
@@ -261,6 +254,10 @@ class Path {
 
 float4 SamplePixel(const RenderScene& scene, float2 place, const Sampler& sampler, ShadingSpace& space) {
   const Ray ray = CameraRay(scene.data->camera, place, sampler.Get(kSampleLens));
+  if (scene.data->film.pass != PassType::kCombined) {
+    const float3 color = SampleInformation(scene, ray, sampler, space);
+    return {color.x, color.y, color.z, 1};
+  }
   return Path(scene, sampler, space).Trace(ray);
 }
 

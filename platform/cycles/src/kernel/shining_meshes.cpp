@@ -128,6 +128,7 @@ bool ShiningMeshes::Sample(uint32_t number, const Receiver& receiver, float pick
   hit.triangle = instance.part->triangles[choice.emitter];
 
   const Surfaces::Triangle triangle = surfaces_->PlaceTriangle(hit.instance, hit.triangle);
+  hit.normal = triangle.normal;
   const float3 a = triangle.corners[0] - receiver.position, b = triangle.corners[1] - receiver.position,
                c = triangle.corners[2] - receiver.position;
   const float solid_angle = SolidAngle(a, b, c);

@@ -1,5 +1,7 @@
 #include "kernel/surface.h"
 
+#include <algorithm>
+
 #include "svm/program.h"
 #include "util/math.h"
 
@@ -9,14 +11,6 @@ namespace {
 template <typename T>
 const T* Data(const SharedArray<T>& array, size_t least_size) {
   return array && !array->empty() && array->size() >= least_size ? array->data() : nullptr;
-}
-
-// How a transform turns the normals of what it places, up to their length. Mirroring keeps the outside outside.
-float3 PlaceNormal(const Transform& t, float3 normal) {
-  const float3 x = transform_column(t, 0), y = transform_column(t, 1), z = transform_column(t, 2);
-  const float3 yz = cross(y, z);
-  const float3 placed = yz * normal.x + cross(z, x) * normal.y + cross(x, y) * normal.z;
-  return dot(x, yz) < 0 ? -placed : placed;
 }
 
 template <typename T>
@@ -29,9 +23,14 @@ T Interpolate(const T& a, const T& b, const T& c, const Hit& hit) {
 Surfaces::Surfaces(const SceneData& scene) : instances_(scene.instances ? scene.instances->data() : nullptr) {
   meshes_.reserve(scene.meshes.size());
   for (const MeshData& mesh : scene.meshes) {
+    // Most meshes have one shader throughout: then there is nothing to look up.
+    const int* shader = Data(mesh.shader, mesh.triangles ? mesh.triangles->size() / 3 : 0);
+    if (shader && std::all_of(mesh.shader->begin(), mesh.shader->end(), [](int index) { return index == 0; })) {
+      shader = nullptr;
+    }
     const size_t corners = mesh.triangles ? mesh.triangles->size() / 3 * 3 : 0;
     const size_t vertices = mesh.positions ? mesh.positions->size() : 0;
-    meshes_.push_back({Data(mesh.positions, 1), Data(mesh.triangles, 3), Data(mesh.shader, corners / 3),
+    meshes_.push_back({Data(mesh.positions, 1), Data(mesh.triangles, 3), shader,
                        mesh.smooth && mesh.smooth->size() >= corners / 3 ? mesh.smooth.get() : nullptr,
                        Data(mesh.normals, vertices), Data(mesh.uv, corners), Data(mesh.tangents, corners),
                        Data(mesh.tangent_sign, corners), mesh.shaders.data(),
@@ -54,75 +53,84 @@ Surfaces::Triangle Surfaces::PlaceTriangle(uint32_t instance, uint32_t triangle)
   for (int c = 0; c < 3; ++c) {
     result.corners[c] = transform_point(placed.object_to_world, mesh.positions[mesh.triangles[3 * triangle + c]]);
   }
-  result.normal = cross(result.corners[1] - result.corners[0], result.corners[2] - result.corners[0]);
-  const Transform& t = placed.object_to_world;
-  const float volume = dot(transform_column(t, 0), cross(transform_column(t, 1), transform_column(t, 2)));
-  if (volume < 0) result.normal = -result.normal;
+  result.normal = PlaceNormal(placed.object_to_world, ObjectNormal(mesh, triangle));
   return result;
 }
 
 ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const {
   const InstanceData& placed = instances_[hit.instance];
   const Mesh& mesh = meshes_[placed.mesh];
-  const Triangle triangle = PlaceTriangle(hit.instance, hit.triangle);
-  const int* vertices = mesh.triangles + 3 * hit.triangle;
   const size_t corner = 3 * static_cast<size_t>(hit.triangle);
 
   ShadingPoint point;
-  point.position = Interpolate(triangle.corners[0], triangle.corners[1], triangle.corners[2], hit);
+  point.position = ray.origin + ray.direction * hit.distance;
   point.incoming = -ray.direction;
-  point.true_normal = safe_normalize(triangle.normal, point.incoming);
+  point.true_normal = safe_normalize(hit.normal, point.incoming);
   point.back_facing = dot(point.true_normal, point.incoming) < 0;
 
   point.normal = point.true_normal;
-  if (mesh.normals && (!mesh.smooth || (*mesh.smooth)[hit.triangle])) {
+  const bool is_smooth = mesh.normals && (!mesh.smooth || (*mesh.smooth)[hit.triangle]);
+  if (is_smooth) {
+    const int* vertices = mesh.triangles + corner;
     point.object_normal = safe_normalize(
         Interpolate(mesh.normals[vertices[0]], mesh.normals[vertices[1]], mesh.normals[vertices[2]], hit));
     point.normal = safe_normalize(PlaceNormal(placed.object_to_world, point.object_normal), point.true_normal);
-  } else if (program.uses_object) {
-    const float3 a = mesh.positions[vertices[0]];
-    point.object_normal =
-        safe_normalize(cross(mesh.positions[vertices[1]] - a, mesh.positions[vertices[2]] - a), point.true_normal);
   }
   if (point.back_facing) {
     point.normal = -point.normal;
     point.true_normal = -point.true_normal;
   }
+  if (mesh.uv) point.uv = Interpolate(mesh.uv[corner], mesh.uv[corner + 1], mesh.uv[corner + 2], hit);
 
-  const float2* uv = mesh.uv ? mesh.uv + corner : nullptr;
-  if (program.uses_uv && uv) point.uv = Interpolate(uv[0], uv[1], uv[2], hit);
   if (program.uses_object) {
+    const int* vertices = mesh.triangles + corner;
     point.object_position =
         Interpolate(mesh.positions[vertices[0]], mesh.positions[vertices[1]], mesh.positions[vertices[2]], hit);
+    if (!is_smooth) point.object_normal = safe_normalize(ObjectNormal(mesh, hit.triangle), {0, 0, 1});
   }
   if (program.uses_tangent && mesh.tangents) {
     const float3* t = mesh.tangents + corner;
     point.tangent = safe_normalize(transform_direction(placed.object_to_world, Interpolate(t[0], t[1], t[2], hit)));
     if (mesh.tangent_sign) point.tangent_sign = mesh.tangent_sign[corner];
   }
-
-  if (program.uses_changes) {
-    // Steps on the triangle's plane, in terms of its two edges.
-    const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
-    const float3 normal = cross(edge1, edge2);
-    const float scale = len_squared(normal) > 0 ? 1 / len_squared(normal) : 0;
-    const float3 along_x = safe_normalize(edge1, point.normal), along_y = cross(point.true_normal, along_x);
-    for (auto [change, direction] : {std::pair{&point.dx, along_x}, std::pair{&point.dy, along_y}}) {
-      change->position = direction * (0.5f * footprint);
-      const float a = dot(cross(change->position, edge2), normal) * scale;
-      const float b = dot(cross(edge1, change->position), normal) * scale;
-      if (uv) change->uv = (uv[1] - uv[0]) * a + (uv[2] - uv[0]) * b;
-      const float3 origin = mesh.positions[vertices[0]];
-      change->object_position = (mesh.positions[vertices[1]] - origin) * a + (mesh.positions[vertices[2]] - origin) * b;
-    }
-  }
+  if (program.uses_changes) SetChanges(hit, footprint, point);
   return point;
+}
+
+float3 Surfaces::ObjectNormal(const Mesh& mesh, uint32_t triangle) {
+  const int* vertices = mesh.triangles + 3 * size_t{triangle};
+  const float3 a = mesh.positions[vertices[0]];
+  return cross(mesh.positions[vertices[1]] - a, mesh.positions[vertices[2]] - a);
+}
+
+void Surfaces::SetChanges(const Hit& hit, float footprint, ShadingPoint& point) const {
+  const Mesh& mesh = meshes_[instances_[hit.instance].mesh];
+  const size_t corner = 3 * size_t{hit.triangle};
+  const int* vertices = mesh.triangles + corner;
+  const Triangle triangle = PlaceTriangle(hit.instance, hit.triangle);
+
+  // Steps on the triangle's plane, in terms of its two edges.
+  const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
+  const float3 normal = cross(edge1, edge2);
+  const float scale = len_squared(normal) > 0 ? 1 / len_squared(normal) : 0;
+  const float3 along_x = safe_normalize(edge1, point.normal), along_y = cross(point.true_normal, along_x);
+  for (auto [change, direction] : {std::pair{&point.dx, along_x}, std::pair{&point.dy, along_y}}) {
+    change->position = direction * (0.5f * footprint);
+    const float a = dot(cross(change->position, edge2), normal) * scale;
+    const float b = dot(cross(edge1, change->position), normal) * scale;
+    if (mesh.uv) {
+      const float2* uv = mesh.uv + corner;
+      change->uv = (uv[1] - uv[0]) * a + (uv[2] - uv[0]) * b;
+    }
+    const float3 origin = mesh.positions[vertices[0]];
+    change->object_position = (mesh.positions[vertices[1]] - origin) * a + (mesh.positions[vertices[2]] - origin) * b;
+  }
 }
 
 float3 Surfaces::Emission(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind,
                           ClosureList& scratch) const {
   if (program.is_constant_emission) {
-    const bool is_front = dot(PlaceTriangle(hit.instance, hit.triangle).normal, ray.direction) < 0;
+    const bool is_front = dot(hit.normal, ray.direction) < 0;
     return is_front ? program.constant_emission : program.constant_emission_behind;
   }
   ShadingPoint point = Shade(ray, hit, program, 0);

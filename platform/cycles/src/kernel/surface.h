@@ -45,6 +45,9 @@ class Surfaces {
     uint32_t shader_count;
   };
 
+  static float3 ObjectNormal(const Mesh& mesh, uint32_t triangle);
+  void SetChanges(const Hit& hit, float footprint, ShadingPoint& point) const;
+
   std::vector<Mesh> meshes_;
   const InstanceData* instances_ = nullptr;
 };

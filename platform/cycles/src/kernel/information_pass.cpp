@@ -1,0 +1,77 @@
+#include "kernel/information_pass.h"
+
+#include "kernel/integrator.h"
+#include "svm/program.h"
+
+namespace ccl {
+namespace {
+
+// The normals that the closures use, so with bump and normal maps.
+float3 ShadingNormal(const ClosureList& closures, const ShadingPoint& point) {
+  float3 sum{};
+  for (int i = 0; i < closures.size; ++i) {
+    sum += closures.closures[i].frame.z * reduce_add(closures.closures[i].weight);
+  }
+  return safe_normalize(sum, point.normal);
+}
+
+// 1 when nothing is near in a direction chosen with the cosine of the normal.
+float Openness(const RenderScene& scene, const ShadingPoint& point, float2 u) {
+  Ray ray;
+  ray.direction = FrameAround(point.normal).ToWorld(SquareToCosineHemisphere(u));
+  ray.origin = LeaveSurface(point, ray.direction);
+  ray.far_distance = scene.data->integrator.ao_distance;
+  return scene.geometry->IsOccluded(ray, kSeenByOthers) ? 0 : 1;
+}
+
+}  // namespace
+
+float3 SampleInformation(const RenderScene& scene, Ray ray, const Sampler& sampler, ShadingSpace& space) {
+  const PassType pass = scene.data->film.pass;
+  ClosureList& closures = space.closures;
+  closures.least_alpha = 0;
+
+  for (int surface = 0; surface <= scene.data->integrator.max_transparent_bounce; ++surface) {
+    Hit hit;
+    if (!scene.geometry->Intersect(ray, kSeenByCamera, hit)) {
+      if (pass != PassType::kAovColor) return {0, 0, 0};
+      scene.lights.background().Radiance(ray.direction, kRayCamera, closures);
+      return closures.aov;
+    }
+
+    const ShaderProgram& program = scene.ProgramOf(hit.instance, hit.triangle);
+    ShadingPoint point = scene.surfaces.Shade(ray, hit, program, scene.pixel_footprint * hit.distance);
+    point.ray = kRayCamera;
+    point.ray_length = hit.distance;
+    closures.Clear();
+    closures.wants_scattering = true;
+    EvaluateShader(program, point, closures);
+
+    // Cut-outs show what is behind them.
+    if (reduce_add(closures.transparency) > 1.5f) {
+      ray.origin = LeaveSurface(point, ray.direction);
+      ray.near_distance = 0;
+      continue;
+    }
+    switch (pass) {
+      case PassType::kCombined:
+        break;
+      case PassType::kAmbientOcclusion:
+        return make_float3(Openness(scene, point, sampler.Get(kSampleScatterPlace)));
+      case PassType::kPosition:
+        return point.position;
+      case PassType::kNormal:
+        return ShadingNormal(closures, point);
+      case PassType::kUv:
+        return {point.uv.x, point.uv.y, 1};
+      case PassType::kAovColor:
+        return closures.aov;
+      case PassType::kAlbedo:
+        return closures.albedo;
+    }
+    return {0, 0, 0};
+  }
+  return {0, 0, 0};
+}
+
+}  // namespace ccl
