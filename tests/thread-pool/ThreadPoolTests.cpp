@@ -18,6 +18,20 @@ TEST(ThreadPool, GivesResultsAndExceptionsThroughTheFuture) {
   EXPECT_THROW(failure.get(), std::runtime_error);
 }
 
+TEST(ThreadPool, ReleasesATaskThatHoldsItsOwnFuture) {
+  struct Job {
+    std::future<void> future;
+  };
+  std::weak_ptr<Job> released;
+  {
+    BS::thread_pool pool(1);
+    const auto job = std::make_shared<Job>();
+    released = job;
+    job->future = pool.submit_task([job] {});
+  }
+  EXPECT_TRUE(released.expired());
+}
+
 TEST(ThreadPool, RunsTasksInTheOrderOfTheirSubmission) {
   std::vector<int> order;
   BS::thread_pool pool(1);

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <cstddef>
 #include <deque>
+#include <exception>
 #include <future>
 #include <mutex>
 #include <thread>
@@ -31,14 +32,17 @@ class thread_pool {
     for (std::thread& thread : threads_) thread.join();
   }
 
-  // The future gives what the function returns or throws.
+  // The future gives what the function returns or throws. It doesn't keep the function alive, so a task may hold its
+  // own future.
   template <class Function>
   auto submit_task(Function&& function) {
-    std::packaged_task<std::invoke_result_t<std::decay_t<Function>>()> task(std::forward<Function>(function));
-    auto future = task.get_future();
+    std::promise<std::invoke_result_t<std::decay_t<Function>>> promise;
+    auto future = promise.get_future();
     {
       const std::lock_guard lock(mutex_);
-      queue_.emplace_back([task = std::move(task)]() mutable { task(); });
+      queue_.emplace_back([promise = std::move(promise), function = std::forward<Function>(function)]() mutable {
+        fulfil(promise, function);
+      });
     }
     task_waiting_.notify_one();
     return future;
@@ -53,6 +57,20 @@ class thread_pool {
   std::size_t get_thread_count() const noexcept { return threads_.size(); }
 
  private:
+  template <class Result, class Function>
+  static void fulfil(std::promise<Result>& promise, Function& function) {
+    try {
+      if constexpr (std::is_void_v<Result>) {
+        function();
+        promise.set_value();
+      } else {
+        promise.set_value(function());
+      }
+    } catch (...) {
+      promise.set_exception(std::current_exception());
+    }
+  }
+
   void work() {
     std::unique_lock lock(mutex_);
     while (true) {
