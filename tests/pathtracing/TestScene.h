@@ -9,12 +9,10 @@
 #include "cgmath/Angle.h"
 #include "config/AppSettings.h"
 #include "imaging/Image.h"
-#include "imaging/ImageCache.h"
 #include "pathtracing/PathTracingSystem.h"
 #include "world/Camera.h"
 #include "world/EngineState.h"
 #include "world/Environment.h"
-#include "world/ImageCache.h"
 #include "world/Light.h"
 #include "world/Material.h"
 #include "world/PathTraceOutput.h"
@@ -31,7 +29,6 @@ class TestScene {
  public:
   explicit TestScene(int samples = 4, cgmath::Size<int> resolution = {32, 32}) {
     world.ctx().emplace<config::AppSettings>();
-    world::SetImageCache(world, imaging::AggregateImageCache::MakeCache());
 
     world::Camera view;
     view.projection_type = world::ProjectionType::kOrthographic;

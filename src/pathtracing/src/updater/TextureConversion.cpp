@@ -92,19 +92,19 @@ ccl::NoiseTextureNode* AddNoise(ccl::ShaderGraph& graph, const world::BaseNoiseT
 ccl::ShaderOutput* TextureConversion::Convert(const world::Texture& texture) {
   const auto [entry, is_new] = converted_.try_emplace(&texture);
   std::optional<ccl::ShaderOutput*>& output = entry->second;
-  if (is_new) {
-    output = std::visit([this](const auto& data) { return Build(data); }, texture.data);
-  } else if (!output) {
-    spdlog::warn("A texture refers to itself; it is left out there");
-    return nullptr;
-  }
-  return *output;
+  if (is_new) output = std::visit([this](const auto& data) { return Build(data); }, texture.data);
+  return output.value_or(nullptr);
 }
 
 void TextureConversion::Connect(util::UUID texture_id, ccl::ShaderInput* input) {
   const auto texture = render_data_.textures->find(texture_id);
   if (texture == render_data_.textures->end()) return;
-  if (ccl::ShaderOutput* output = Convert(texture->second)) graph_.connect(output, input);
+
+  if (ccl::ShaderOutput* output = Convert(texture->second)) {
+    graph_.connect(output, input);
+  } else if (!converted_.at(&texture->second)) {
+    spdlog::warn("Texture {} is made of itself; it is left out there", texture_id);
+  }
 }
 
 // ---- Constants ----

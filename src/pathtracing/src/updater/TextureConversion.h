@@ -59,7 +59,7 @@ class TextureConversion {
   ccl::ShaderGraph& graph_;
   const TextureUsage usage_;
 
-  // Empty while the texture is being converted.
+  // No value while the texture is being converted, which ends circles.
   std::unordered_map<const world::Texture*, std::optional<ccl::ShaderOutput*>> converted_;
 };
 
