@@ -2,6 +2,11 @@
 //   world-documents_fuzzer 60 tests/world/documents/*.json
 #include <cstdint>
 #include <cstdlib>
+#include <functional>
+#include <iterator>
+#include <nlohmann/json.hpp>
+#include <random>
+#include <string>
 
 #include <spdlog/spdlog.h>
 
@@ -9,13 +14,43 @@
 #include "world/Material.h"
 #include "world/MaterialSerializer.h"
 #include "world/SketchUpSerializer.h"
-#include "world/Texture.h"
 #include "world/World.h"
 
-extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+namespace {
+
+using nlohmann::json;
+
+// Damaged bytes are seldom JSON any more. This puts another kind of value, another part of the document, a deep nest or
+// nothing in the place of some value.
+void Damage(json& document, std::mt19937& random) {
+  static const json kValues[] = {nullptr, true, -1, 1e300, 1ull << 63, "", "Box", json::array(), json::object()};
+
+  const auto pick = [&](json& from) {
+    json* value = &from;
+    while (value->is_structured() && !value->empty() && random() % 8 != 0) {
+      value = &*std::next(value->begin(), static_cast<std::ptrdiff_t>(random() % value->size()));
+    }
+    return value;
+  };
+  json& value = *pick(document);
+  switch (random() % 4) {
+    case 0:
+      value = kValues[random() % std::size(kValues)];
+      break;
+    case 1:
+      value = json(*pick(document));
+      break;
+    case 2:
+      value = json::parse(std::string(1000, '[') + std::string(1000, ']'));
+      break;
+    case 3:
+      if (value.is_structured() && !value.empty()) value.erase(value.begin());
+      break;
+  }
+}
+
+void Read(const std::string& text) {
   static const auto cache = imaging::AggregateImageCache::MakeNullCache();
-  spdlog::set_level(spdlog::level::off);
-  const std::string text(reinterpret_cast<const char*>(data), size);
 
   world::World scene;
   if (world::SketchUpSerializer::Deserialize(text, "/models/house.skp", cache, scene)) {
@@ -28,5 +63,22 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
   world::World material;
   world::MaterialSerializer::Deserialize(text, "/packs/wood", cache, material);
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  spdlog::set_level(spdlog::level::off);
+  const std::string text(reinterpret_cast<const char*>(data), size);
+  Read(text);
+
+  const json document = json::parse(text, nullptr, false);
+  if (document.is_discarded()) return 0;
+  std::mt19937 random(static_cast<std::uint32_t>(std::hash<std::string>()(text)));
+  for (int round = 0; round < 20; ++round) {
+    json damaged = document;
+    for (auto count = 1 + random() % 4; count > 0; --count) Damage(damaged, random);
+    Read(damaged.dump(-1, ' ', false, json::error_handler_t::replace));
+  }
   return 0;
 }

@@ -101,6 +101,17 @@ TEST(SceneDocument, ImagesInTheModelsFolderAreNamedRelativeToIt) {
   }
 }
 
+// Scenes are stored for years: what this version wrote must stay what later ones read and write.
+TEST(SceneDocument, StoredOneIsReadAndWrittenUnchanged) {
+  World world;
+  world.ctx().emplace<SketchUpModel>().path = "/models/house.skp";
+  const std::string text = ReadFile("scene.json");
+
+  ASSERT_TRUE(Read(text, world, "/models/house.skp"));
+
+  EXPECT_EQ(json::parse(SketchUpSerializer::Serialize(world))["entities"], json::parse(text)["entities"]);
+}
+
 TEST(SceneDocument, OfAnOlderVersionIsBroughtUpToDate) {
   World world;
   ASSERT_TRUE(Read(ReadFile("older_scene.json"), world, "/models/house.skp"));
