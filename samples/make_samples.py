@@ -347,7 +347,7 @@ def reading_room():
     """A corner to read in: the sun comes through a tall window, a lamp stands beside the chair."""
     scene = Scene()
     chalk = scene.material("Chalk wall", (0.85, 0.83, 0.79), 0.9)
-    accent = scene.material("Green wall", (0.27, 0.36, 0.32), 0.9)
+    accent = scene.material("Green wall", (0.38, 0.49, 0.43), 0.9)
     white = scene.material("White paint", (0.88, 0.88, 0.87), 0.35)
     floor = scene.material("Oak floor", (1, 1, 1), 0.42, texture=scene.texture(planks((0.36, 0.23, 0.13), (0.66, 0.47, 0.30))))
     rug = scene.material("Wool rug", (1, 1, 1), 1.0, texture=scene.texture(weave((0.62, 0.57, 0.50), (0.86, 0.82, 0.75))))
@@ -362,30 +362,31 @@ def reading_room():
     glaze = scene.material("Blue glaze", (0.05, 0.13, 0.30), 0.15, clearcoat={"clearcoatFactor": 1.0, "clearcoatRoughnessFactor": 0.03})
     art = scene.material("Painting", (1, 1, 1), 0.7, texture=scene.texture(painting()))
 
-    # The room: x from -2.6 to 2.6, z from -2 (window wall) to 2.4, 2.8 high. It is open behind the camera.
+    # The room: x from -2.6 to 2.6, z from -2 (window wall) to 2.4, 3.3 high. It is open behind the camera.
+    height = 3.3
     scene.place("Floor", box((5.2, 0.1, 4.4), (0, -0.05, 0.2), 0.55), floor)
-    scene.place("Ceiling", box((5.2, 0.1, 4.4), (0, 2.85, 0.2)), white)
-    scene.place("Back wall", box((0.1, 2.8, 4.4), (2.65, 1.4, 0.2)), accent)
-    scene.place("Side wall", box((5.2, 2.8, 0.1), (0, 1.4, 2.45)), chalk)
-    left, right, sill, top = -1.5, 1.7, 0.35, 2.5
-    wall = box((left + 2.6, 2.8, 0.2), ((left - 2.6) / 2, 1.4, -2.1))
-    wall.add(box((2.6 - right, 2.8, 0.2), ((right + 2.6) / 2, 1.4, -2.1)))
+    scene.place("Ceiling", box((5.2, 0.1, 4.4), (0, height + 0.05, 0.2)), white)
+    scene.place("Back wall", box((0.1, height, 4.4), (2.65, height / 2, 0.2)), accent)
+    scene.place("Side wall", box((5.2, height, 0.1), (0, height / 2, 2.45)), chalk)
+    left, right, sill, top = -2.2, 1.7, 0.25, 3.1
+    wall = box((left + 2.6, height, 0.2), ((left - 2.6) / 2, height / 2, -2.1))
+    wall.add(box((2.6 - right, height, 0.2), ((right + 2.6) / 2, height / 2, -2.1)))
     wall.add(box((right - left, sill, 0.2), ((left + right) / 2, sill / 2, -2.1)))
-    wall.add(box((right - left, 2.8 - top, 0.2), ((left + right) / 2, (top + 2.8) / 2, -2.1)))
+    wall.add(box((right - left, height - top, 0.2), ((left + right) / 2, (top + height) / 2, -2.1)))
     scene.place("Window wall", wall, chalk)
     frame = box((right - left, 0.03, 0.34), ((left + right) / 2, sill + 0.015, -2.05))
     for k in range(5):
         frame.add(box((0.05, top - sill, 0.045), (left + 0.025 + (right - left - 0.05) * k / 4, (sill + top) / 2, -2.12)))
-    for y in (sill + 0.05, 1.85, top - 0.025):
+    for y in (sill + 0.05, 2.2, top - 0.025):
         frame.add(box((right - left, 0.05, 0.06), ((left + right) / 2, y, -2.12)))
     scene.place("Window frame", frame, white)
     skirting = box((0.02, 0.1, 4.3), (2.59, 0.05, 0.2)).add(box((5.2, 0.1, 0.02), (0, 0.05, -1.99)))
     scene.place("Skirting", skirting, white)
-    fold = lambda u, v: (0.28 * u + 0.015 * math.sin(9 * u + 5 * v), 2.46 * v, 0.035 * math.sin(2 * math.pi * 4 * u) * (1.25 - 0.5 * v))
+    fold = lambda u, v: (0.28 * u + 0.015 * math.sin(9 * u + 5 * v), 3.08 * v, 0.035 * math.sin(2 * math.pi * 4 * u) * (1.25 - 0.5 * v))
     curtain = sheet(fold, 48, 6)
     scene.place("Curtain", curtain, linen, (right - 0.02, 0.04, -1.88))
     scene.place("Curtain left", curtain, linen, (left - 0.28, 0.04, -1.88))
-    scene.place("Curtain rod", box((right - left + 0.8, 0.02, 0.02), ((left + right) / 2, 2.52, -1.88)), brass)
+    scene.place("Curtain rod", box((right - left + 0.8, 0.02, 0.02), ((left + right) / 2, 3.14, -1.88)), brass)
 
     # An armchair turned towards the camera.
     chair = rounded_box((0.72, 0.17, 0.70), 0.055, (0, 0.38, 0))
@@ -408,7 +409,7 @@ def reading_room():
     shade = lathe([(0.22, 1.38), (0.15, 1.68), None, (0.148, 1.68), (0.218, 1.38), (0.22, 1.38)], 48)
     scene.place("Lamp shade", shade, linen, (2.2, 0, 0.35))
     scene.place("Bulb", lathe(arc((0, 1.56), 0.035, -90, 90, 12), 24), bulb, (2.2, 0, 0.35))
-    scene.point_light("Lamp", (2.2, 1.47, 0.35), (1.0, 0.70, 0.40), 900)
+    scene.point_light("Lamp", (2.2, 1.47, 0.35), (1.0, 0.70, 0.40), 2500)
 
     # A round table with things that show their material.
     table = lathe([(0, 0.47), (0.30, 0.47), (0.315, 0.485), (0.30, 0.50), (0, 0.50)], 64)
@@ -424,10 +425,11 @@ def reading_room():
     bowl = [(0, 0), (0.04, 0), (0.045, 0.008)] + arc((0, 0.10), 0.10, -58, -8, 8) + arc((0, 0.10), 0.094, -8, -90, 10)
     scene.place("Bowl", lathe(bowl, 48), glaze, on_table(0.11, 0.07))
     books = [(0.20, 0.030, 0.14, 0.3), (0.185, 0.022, 0.13, -0.1)]
-    height = 0.0
+    pile = 0.0
     for (w, h, d, turn), colour in zip(books, (clay, linen)):
-        scene.place("Book on table", box((w, h, d), (0, h / 2, 0)), colour, tuple(a + b for a, b in zip(on_table(-0.12, 0.11), (0, height, 0))), turn)
-        height += h
+        x, y, z = on_table(-0.12, 0.11)
+        scene.place("Book on table", box((w, h, d), (0, h / 2, 0)), colour, (x, y + pile, z), turn)
+        pile += h
 
     # Shelves on the green wall, with books in muted colours.
     spines = [scene.material(f"Spine {k + 1}", colour, 0.7) for k, colour in enumerate(
@@ -467,9 +469,11 @@ def reading_room():
 
 
 def materials():
-    """Twelve materials on one shape, in front of a paper roll."""
+    """Twelve materials on one shape."""
     scene = Scene()
-    paper = scene.material("Paper", (0.80, 0.80, 0.80), 0.9)
+    paper = scene.material("Table", (0.60, 0.60, 0.61), 0.55)
+    wall = scene.material("Studio wall", (0.35, 0.37, 0.40), 0.9)
+    glow = scene.material("Softbox", (0.8, 0.8, 0.8), 0.9, emission=(1.0, 0.98, 0.94))
     wood = scene.texture(planks((0.26, 0.13, 0.06), (0.60, 0.36, 0.18), 256, 3, 5))
     coat = {"clearcoatFactor": 1.0, "clearcoatRoughnessFactor": 0.02}
     clear = {"transmissionFactor": 1.0}
@@ -487,9 +491,13 @@ def materials():
         scene.material("Varnished wood", (1, 1, 1), 0.35, texture=wood, clearcoat=coat),
         scene.material("Terracotta", (0.66, 0.31, 0.20), 1.0),
     ]
-    roll = lambda u, v: (5.0 * (u - 0.5), *((0.0, 2.2 - 4.0 * v / 0.6) if v < 0.6 else
-        (1 - math.cos(min(v - 0.6, 0.2) / 0.2 * math.pi / 2) + max(v - 0.8, 0) * 9, -1.8 - math.sin(min(v - 0.6, 0.2) / 0.2 * math.pi / 2))))
-    scene.place("Paper roll", sheet(roll, 1, 60), paper)
+    # A studio without daylight: a grey room with three softboxes, so that every reflection has a shape.
+    scene.place("Room", box((9, 4, 9), (0, 2, 0)), wall)
+    scene.place("Table", rounded_box((4.4, 0.1, 2.6), 0.04, (0, -0.05, 0)), paper)
+    for name, size, centre in (("Softbox above", (5.0, 0.05, 3.6), (0.3, 2.1, -0.6)),
+                               ("Softbox left", (0.05, 2.0, 2.6), (-2.6, 1.1, 0.4)),
+                               ("Softbox behind", (1.6, 1.8, 0.05), (2.4, 1.1, -2.6))):
+        scene.place(name, box(size, centre), glow)
 
     # A ball with a groove on a ring: round, flat and concave parts show how a material takes the light.
     ring = arc((0.125, 0.022), 0.022, -90, 90, 8)
