@@ -1,0 +1,102 @@
+#include "AppSystems.h"
+
+#include <utility>
+
+#include "AppSettingsSystem.h"
+#include "CommandLineOverrideSystem.h"
+#include "CommandLineRenderSystem.h"
+#include "EmptySystem.h"
+#include "SystemIds.h"
+#include "apisketchup/SketchUpSystem.h"
+#include "config/AppGlobals.h"
+#include "denoise/DenoiseSystem.h"
+#include "imaging/ImageCache.h"
+#include "importers/ImportSystem.h"
+#include "pathtracing/PathTracingSystem.h"
+#include "postprocessing/AutoExposureSystem.h"
+#include "postprocessing/BloomAndGlareSystem.h"
+#include "postprocessing/PathTraceResultUploadSystem.h"
+#include "postprocessing/RenderResultSaveSystem.h"
+#include "postprocessing/ToneMapSystem.h"
+#include "world/Dirty.h"
+#include "world/ImageCache.h"
+#include "world/TaskSystem.h"
+#include "world/World.h"
+
+namespace application {
+
+AppSystems::AppSystems(world::World& world, const config::HostAppDescriptor& host, const util::Path& installation_dir,
+                       const CommandLineOptions& options)
+    : world_(world),
+      image_cache_(imaging::AggregateImageCache::MakeCache()),
+      gui_(options.hidden_window, options.ui_capture),
+      sketchup_(std::make_shared<su::SketchUpSystem>(true, config::AppGlobals::GetSketchUpAssetDir())) {
+  world::SetImageCache(world, image_cache_);
+  world.ctx().emplace<config::HostAppDescriptor>(host);
+  Register(host, installation_dir, options);
+  try {
+    runner_.OnInit(world);
+  } catch (...) {
+    runner_.OnDestroy(world);
+    throw;
+  }
+}
+
+AppSystems::~AppSystems() { runner_.OnDestroy(world_); }
+
+void AppSystems::Register(const config::HostAppDescriptor& host, const util::Path& installation_dir,
+                          const CommandLineOptions& options) {
+  using namespace system_id;
+  using Ids = std::vector<SystemId>;
+
+  const auto add = [this]<class System>(SystemId id, std::unique_ptr<System> system, const Ids& dependencies) {
+    runner_.AddSystem(id, std::move(system), dependencies);
+  };
+  const auto add_empty = [&](SystemId id, const Ids& dependencies) {
+    add(id, std::make_unique<EmptySystem>(), dependencies);
+  };
+
+  const bool has_host = host.GetType() == config::HostAppDescriptor::Type::kSketchUp;
+  const bool has_viewer = !options.hidden_window && !options.ui_capture;
+  const bool has_mcp = has_viewer && !options.disable_mcp;
+
+  add(kTasks, std::make_unique<world::TaskSystem>(4), {});
+  add(kAppSettings, std::make_unique<AppSettingsSystem>(), {kTasks});
+  add_empty(kAnalytics, {kAppSettings, kPathTracing});
+  runner_.AddReference(kGui, {kAppSettings}, gui_);
+  add_empty(kImageLoading, {kGui});
+  add_empty(kThumbCreation, {kImageLoading});
+  add_empty(kAssetLibrary, {kThumbCreation});
+  add(kImport, std::make_unique<importer::ImportSystem>(), {kAssetLibrary});
+  add(kCommandLineOverride, std::make_unique<CommandLineOverrideSystem>(options), {kImport});
+  add(kCommandLineRender, std::make_unique<CommandLineRenderSystem>(options.render_output, options.exit_after_render),
+      {kCommandLineOverride});
+  if (has_host) runner_.AddReference(kSketchUp, {kImport}, *sketchup_);
+  add_empty(kMaterialPreview, {has_host ? kSketchUp : kImport});
+  add_empty(kIesLightPreview, {kMaterialPreview});
+  add_empty(kAnimation, {});
+  if (has_mcp) add_empty(kMcp, {kGui, kImport});
+  add_empty(kScatter, {kMaterialPreview, kGui});
+
+  Ids path_tracing_dependencies{kIesLightPreview, kAnimation, kCommandLineRender, kScatter};
+  if (has_mcp) path_tracing_dependencies.push_back(kMcp);
+  add(kPathTracing,
+      std::make_unique<engine::PathTracingSystem>(
+          engine::PathTracingSystemOptions{.resources_dir = installation_dir, .interactive = has_viewer}),
+      path_tracing_dependencies);
+
+  add(kDenoise,
+      std::make_unique<denoise::DenoiseSystem>(denoise::DenoisePolicy{.interval = 1000, .min_sample_step = 16}),
+      {kPathTracing});
+  add(kPathTraceResultUpload, std::make_unique<postprocessing::PathTraceResultUploadSystem>(), {kDenoise});
+  add(kAutoExposure, std::make_unique<postprocessing::AutoExposureSystem>(), {kPathTraceResultUpload});
+  add(kBloomAndGlare, std::make_unique<postprocessing::BloomAndGlareSystem>(), {kPathTraceResultUpload, kAutoExposure});
+  add(kToneMap, std::make_unique<postprocessing::ToneMapSystem>(), {kBloomAndGlare, kAutoExposure});
+  add(kRenderResultSave, std::make_unique<postprocessing::RenderResultSaveSystem>(), {kCommandLineRender});
+  add(kClearDirtyFlags, std::make_unique<world::ClearDirtyFlagsSystem>(), {kRenderResultSave});
+  add_empty(kMaterialSave, {kClearDirtyFlags});
+  add_empty(kViewportCamera, {kGui, kToneMap});
+  add_empty(kLightOverlay, {kViewportCamera});
+}
+
+}  // namespace application

@@ -1,0 +1,124 @@
+#include "CommandLineRenderSystem.h"
+
+#include <spdlog/spdlog.h>
+
+#include <utility>
+
+#include "ExitCodes.h"
+#include "util/LowerCase.h"
+#include "world/AppRequests.h"
+#include "world/Camera.h"
+#include "world/Dirty.h"
+#include "world/EngineState.h"
+#include "world/ImageLoadRequest.h"
+#include "world/Notifications.h"
+#include "world/PostProcessingResults.h"
+#include "world/SaveRequests.h"
+#include "world/World.h"
+
+namespace application {
+namespace {
+
+void ExitWithFailure(world::World& world) { world.ctx().insert_or_assign(world::ExitAppRequest{kRenderFailed}); }
+
+bool IsImporting(const world::World& world) {
+  return world.ctx().contains<world::SceneImportRequest>() || world.ctx().contains<world::DisplaySceneLoaderRequest>();
+}
+
+// Whether the frame shows the whole scene, as it is now.
+bool IsUpToDate(const world::World& world, const world::PathTraceOutputStats& frame) {
+  const auto* submitted = world.ctx().find<world::SubmittedSceneUpdateLevel>();
+  return submitted && frame.scene_update_level == submitted->level && world.view<world::Dirty>().empty() &&
+         world.view<world::ImageLoadRequest>().empty() && world.view<world::ImageLoadInProgress>().empty() &&
+         !IsImporting(world);
+}
+
+bool RequestSave(const util::Path& path, world::World& world) {
+  if (util::ToLowerCase(path.GetExtension().ToString()) == ".exr") {
+    const auto* result = world.ctx().find<world::DenoiseOutput>();
+    if (result && result->image) {
+      world.ctx().emplace<world::SaveExrResultRequest>(path, result->image);
+      return true;
+    }
+    spdlog::error("No render result available for EXR save");
+    return false;
+  }
+
+  if (const auto* result = world.ctx().find<world::ToneMappedResult>()) {
+    world.ctx().emplace<world::SavePngResultRequest>(path, *result);
+    return true;
+  }
+  spdlog::error("No tone mapped result available for PNG save");
+  return false;
+}
+
+// Without a window nobody else shows them.
+void LogNotifications(world::World& world) {
+  auto* requests = world.ctx().find<world::DisplayNotificationRequests>();
+  if (!requests) return;
+
+  for (const world::Notification& notification : std::exchange(requests->notifications, {})) {
+    switch (notification.severity) {
+      case world::NotificationSeverity::kInformation:
+        spdlog::info("{}", notification.message);
+        break;
+      case world::NotificationSeverity::kWarning:
+        spdlog::warn("{}", notification.message);
+        break;
+      case world::NotificationSeverity::kError:
+        spdlog::error("{}", notification.message);
+        break;
+    }
+  }
+}
+
+}  // namespace
+
+CommandLineRenderSystem::CommandLineRenderSystem(std::optional<util::Path> output, bool exit_after_render)
+    : output_(std::move(output)), exit_after_render_(exit_after_render) {}
+
+void CommandLineRenderSystem::OnInit(world::World& world) {
+  if (exit_after_render_) world.ctx().emplace<world::ExitAfterRenderRequest>();
+}
+
+void CommandLineRenderSystem::OnUpdate(world::World& world) {
+  MaybeSaveOutput(world);
+  if (!exit_after_render_) return;
+
+  LogNotifications(world);
+  MaybeExitWithoutScene(world);
+  MaybeExitOnRenderFailure(world);
+}
+
+void CommandLineRenderSystem::MaybeSaveOutput(world::World& world) {
+  if (output_requested_ || !output_) return;
+
+  const auto* result = world.ctx().find<world::ToneMappedResult>();
+  if (!result || result->stats.target_samples == 0 || result->stats.samples < result->stats.target_samples) return;
+  if (result->stats.denoising_pending || !IsUpToDate(world, result->stats)) return;
+
+  const auto* exposure = world.ctx().find<world::AutoExposureResult>();
+  if (exposure && exposure->metering) return;
+
+  output_requested_ = true;
+  if (!RequestSave(*output_, world) && exit_after_render_) ExitWithFailure(world);
+}
+
+void CommandLineRenderSystem::MaybeExitWithoutScene(world::World& world) {
+  if (failure_handled_ || IsImporting(world) || !world.view<world::Camera>().empty()) return;
+
+  spdlog::error("There is no scene to render, exiting.");
+  ExitWithFailure(world);
+  failure_handled_ = true;
+}
+
+void CommandLineRenderSystem::MaybeExitOnRenderFailure(world::World& world) {
+  const auto* engine = world.ctx().find<world::EngineState>();
+  if (failure_handled_ || !engine || engine->state != world::RenderState::kFailed) return;
+
+  spdlog::error("The render failed, exiting: {}", engine->error);
+  ExitWithFailure(world);
+  failure_handled_ = true;
+}
+
+}  // namespace application

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+
+#include "util/Path.h"
+#include "world/ISystem.h"
+
+namespace application {
+
+// Saves the finished render to a file, once, and ends a run that was started for that file alone: with an error when
+// there will never be a picture.
+class CommandLineRenderSystem final : public ISystem {
+ public:
+  CommandLineRenderSystem(std::optional<util::Path> output, bool exit_after_render);
+
+  void OnInit(world::World& world) override;
+  void OnUpdate(world::World& world) override;
+  void OnDestroy(world::World&) override {}
+
+ private:
+  void MaybeSaveOutput(world::World& world);
+  void MaybeExitWithoutScene(world::World& world);
+  void MaybeExitOnRenderFailure(world::World& world);
+
+  std::optional<util::Path> output_;
+  bool exit_after_render_;
+  bool output_requested_ = false;
+  bool failure_handled_ = false;
+};
+
+}  // namespace application

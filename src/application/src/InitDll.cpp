@@ -1,0 +1,31 @@
+#include "application/InitDll.h"
+
+#include <mutex>
+
+#include "config/AppGlobals.h"
+#include "logging/Log.h"
+
+namespace application {
+namespace {
+
+std::mutex mutex;  // guards is_initialized
+bool is_initialized = false;
+
+}  // namespace
+
+void InitDll(bool debug) {
+  const std::lock_guard lock(mutex);
+  if (is_initialized) return;
+
+  Log::Init(config::AppGlobals::GetLogFilePath(), debug, true);
+  is_initialized = true;
+}
+
+bool IsDllInitialized() {
+  const std::lock_guard lock(mutex);
+  return is_initialized;
+}
+
+void ShutdownDll() { Log::Shutdown(); }
+
+}  // namespace application

@@ -1,0 +1,22 @@
+#include "OverrideEntities.h"
+
+#include "world/BloomGlareData.h"
+#include "world/ImageData.h"
+#include "world/ImageLoadRequest.h"
+
+namespace application {
+
+world::Entity FindOrCreateBloomGlare(world::World& world) {
+  if (const auto entity = FindFirst<world::BloomGlareData>(world)) return *entity;
+  return world::CreateBloomGlareEntity(world, {});
+}
+
+util::UUID CreateOverrideImage(world::World& world, const std::string& path) {
+  const world::Entity image =
+      world::CreateImageEntity(world, {.image = {}, .source = world::DiskImageRef{path, path}, .dimensions_mm = {}});
+  image.Emplace<world::ImageLoadRequest>(path);
+  image.MarkDirty();
+  return image.Get<util::UUID>();
+}
+
+}  // namespace application

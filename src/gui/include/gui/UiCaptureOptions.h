@@ -1,0 +1,8 @@
+#pragma once
+
+namespace gui {
+
+// What a scripted run takes pictures of.
+struct UiCaptureOptions {};
+
+}  // namespace gui
