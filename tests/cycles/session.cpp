@@ -209,7 +209,12 @@ TEST(Session, TakesOverEditsAtTheNextReset) {
   object->set("shader", nullptr);
   EXPECT_EQ(test.Render(1).Color(0, 0), (float3{0, 0, 0}));
 
+  // So do those with the default surface.
   wall->set("shader", ccl::array<int>{0, 0});
+  wall->set("used_shaders", ccl::array<ccl::Shader*>{test.scene().default_surface});
+  object->set("shader", green);
+  EXPECT_EQ(test.Render(1).Color(0, 0), (float3{0, 1, 0}));
+
   wall->set("used_shaders", ccl::array<ccl::Shader*>{blue});
   EXPECT_EQ(test.Render(1).Color(0, 0), (float3{0, 0, 1}));
 

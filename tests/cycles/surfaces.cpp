@@ -99,6 +99,16 @@ TEST(Surfaces, FakeEmissionLightsNothing) {
   EXPECT_EQ(unlit, 0);
 }
 
+TEST(Surfaces, ObjectShaderLightsTheSceneToo) {
+  TestScene test(4, 4);
+  ccl::Shader* glow = test.AddShader([](ShaderGraph& graph) { return Emit(graph, {1, 1, 1}); });
+  test.AddQuad({-1, -1, 1}, {-1, 1, 1}, {1, 1, 1}, {1, -1, 1}, nullptr)->set("shader", ccl::array<int>{-1, -1});
+  test.scene().objects.front()->set("shader", glow);
+  test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.scene().default_surface);
+  test.LookAt({0, -3, 0.9f}, {0, 0, 0}, 1);
+  EXPECT_NEAR(test.Render(16).Mean().x, 0.8f * 0.554f, 0.02f) << "needs the light to be sampled";
+}
+
 TEST(Surfaces, GlassWithTransparentShadowsTintsTheLight) {
   TestScene test(4, 4);
   test.AddLight(ccl::LIGHT_DISTANT, {}, {1, 1, 1});
@@ -198,6 +208,30 @@ TEST(Surfaces, IesLightsShineAsTheirProfileSays) {
   // Two metres aside: half the intensity, twice the squared distance, and the cosine of 45 degrees.
   test.LookAt({2, -3, 1}, {2, 0, 0}, 0.1f);
   EXPECT_NEAR(test.Render(32).Mean().x, 5 / 8.0f * std::sqrt(0.5f) * 0.8f / ccl::kPi, 0.01f);
+}
+
+TEST(Surfaces, AovPassHoldsWhatShadersWriteForItsName) {
+  TestScene test(2, 2);
+  test.SetBackground([](ShaderGraph& graph) { return Constant(graph, {1, 1, 1}); });
+  test.AddWall(test.AddShader([](ShaderGraph& graph) {
+    auto* normal = graph.create_node<ccl::OutputAOVNode>();
+    normal->set("name", "GeometricNormal");
+    graph.connect(graph.create_node<ccl::GeometryNode>()->output("True Normal"), normal->input("Color"));
+    auto* other = graph.create_node<ccl::OutputAOVNode>();
+    other->set("name", "Other");
+    graph.connect(Constant(graph, {7, 7, 7}), other->input("Color"));
+    return graph.create_node<ccl::DiffuseBsdfNode>()->output("BSDF");
+  }));
+  auto* pass = test.scene().create_node<ccl::Pass>();
+  pass->set("type", ccl::PASS_AOV_COLOR);
+  pass->set("name", "GeometricNormal");
+  test.scene().film->set("display_pass", ccl::PASS_AOV_COLOR);
+
+  EXPECT_LT(ccl::len(test.Render(4).Mean() - float3{0, -1, 0}), 1e-3f);
+
+  test.scene().delete_node(pass);
+  test.scene().film->set("display_pass", ccl::PASS_COMBINED);
+  EXPECT_GT(test.Render(4).Mean().y, 0.5f);
 }
 
 }  // namespace

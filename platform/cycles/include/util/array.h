@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <initializer_list>
 #include <memory>
 #include <utility>
@@ -37,6 +38,9 @@ class array {
       items_ = std::make_shared<std::vector<T>>();
     } else if (items_.use_count() > 1) {
       items_ = std::make_shared<std::vector<T>>(*items_);
+    } else {
+      // Whoever read it last, on another thread, is done with it.
+      std::atomic_thread_fence(std::memory_order_acquire);
     }
     return *items_;
   }
