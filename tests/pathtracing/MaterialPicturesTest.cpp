@@ -109,6 +109,9 @@ TEST_F(TexturePictures, Images) {
   texture.mapping = world::UvMapping{{.translation = {1, 0}, .rotation = 90}};
   ExpectQuarters(texture, {kRed, kBlue, kGreen, kGrey}, "turned");
 
+  texture.mapping = world::BoxMapping{};
+  ExpectQuarters(texture, {kRed, kBlue, kGreen, kGrey}, "from the side that the floor faces");
+
   texture = plain;
   texture.colorize_params = {.mode = world::ColorizeMode::kShift, .hls_delta = {.hue = 120}};
   ExpectQuarters(texture, {kRed, kGrey, kGreen, kBlue}, "shifted by a third of the hues");
@@ -120,6 +123,17 @@ TEST_F(TexturePictures, Images) {
                  {kBlack, {kMidGrey / 2, kMidGrey / 2, kMidGrey / 2}, {0.5f, 0.5f, 0.5f}, kBlack}, "the red channel");
   ExpectQuarters(world::FloatImageTexture{.image_id = image, .channel = world::Channel::kAlpha},
                  {kWhite, kWhite, kWhite, kWhite}, "an image without alpha is opaque");
+
+  // A document from elsewhere may hold numbers that mean nothing here.
+  constexpr float kRedLuminance = 0.2126f, kGreenLuminance = 0.7152f, kBlueLuminance = 0.0722f;
+  ExpectQuarters(
+      world::FloatImageTexture{
+          .image_id = image, .wrap_mode = static_cast<world::WrapMode>(9), .channel = static_cast<world::Channel>(9)},
+      {{kBlueLuminance, kBlueLuminance, kBlueLuminance},
+       kGrey,
+       {kRedLuminance, kRedLuminance, kRedLuminance},
+       {kGreenLuminance, kGreenLuminance, kGreenLuminance}},
+      "unknown settings");
 }
 
 TEST_F(TexturePictures, Patterns) {

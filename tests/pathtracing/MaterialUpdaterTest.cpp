@@ -205,6 +205,14 @@ TEST_F(MaterialUpdaterTest, TheUseOfAnImageDecidesItsColourSpace) {
   }
 }
 
+TEST_F(MaterialUpdaterTest, ImagesOfTheSurroundingsAreReadByDirection) {
+  const world::RenderData data = MakeRenderData();
+  ccl::ShaderGraph graph;
+  TextureConversion(data, scene_, graph, TextureUsage::kEnvironment).Convert(data.textures->at(kTexture));
+  EXPECT_EQ(graph.nodes[1]->type->name, "environment_texture");
+  EXPECT_EQ(graph.nodes[1]->input("Vector")->link, nullptr);
+}
+
 TEST_F(MaterialUpdaterTest, ImagesOfKnownSizeRepeatInTheirRealSize) {
   images_[kImage].dimensions_mm = {1000, 500};
   const auto get_scale = [&](cgmath::Tuple2<float> size_meters, const world::ImageMapping& mapping) {
