@@ -10,7 +10,9 @@
 
 #include "AppWorld.h"
 #include "ExitCodes.h"
+#include "SentryReporter.h"
 #include "apisketchup/SketchUpSystem.h"
+#include "config/AppGlobals.h"
 #include "util/MainRunLoop.h"
 #include "world/AppRequests.h"
 #include "world/SketchUpModel.h"
@@ -61,6 +63,7 @@ struct AppState::State : std::enable_shared_from_this<State> {
   config::HostAppDescriptor host;
   util::Path installation_dir;
   CommandLineOptions options;
+  SentryReporter crash_reporter{host, config::AppGlobals::GetVersionNumber(), config::AppGlobals::GetAppDataFolder()};
 
   std::optional<std::string> scene_document;
   int exit_code = 0;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "AnalyticsSystem.h"
 #include "AppSettingsSystem.h"
 #include "CommandLineOverrideSystem.h"
 #include "CommandLineRenderSystem.h"
@@ -62,7 +63,8 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
 
   add(kTasks, std::make_unique<world::TaskSystem>(4), {});
   add(kAppSettings, std::make_unique<AppSettingsSystem>(), {kTasks});
-  add_empty(kAnalytics, {kAppSettings, kPathTracing});
+  add(kAnalytics, std::make_unique<AnalyticsSystem>(nullptr, std::chrono::steady_clock::now, IsInternalMachine()),
+      {kAppSettings, kPathTracing});
   runner_.AddReference(kGui, {kAppSettings}, gui_);
   add_empty(kImageLoading, {kGui});
   add_empty(kThumbCreation, {kImageLoading});
