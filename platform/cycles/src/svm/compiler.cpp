@@ -1,5 +1,8 @@
 #include "svm/compiler.h"
 
+#include <cmath>
+#include <cstring>
+
 #include "scene/shader_nodes.h"
 #include "sky/sky_texture.h"
 #include "svm/evaluate.h"
@@ -79,6 +82,10 @@ ShaderValue ShaderCompiler::Input(const ShaderNode& node, std::string_view link_
 
   const bool is_color = input.link && input.link->socket->kind == OutputKind::kColor;
   return Add(is_color ? Operation::kLuminance : Operation::kAverage, 1, {value.slice(0, 3)});
+}
+
+ShaderValue ShaderCompiler::Normal(const ShaderNode& node) {
+  return FindInput(node, "Normal")->link ? Vector(node, "Normal") : ShaderValue(float3{});
 }
 
 ShaderValue ShaderCompiler::FloatAside(const ShaderNode& node, std::string_view link_name, int change) {
@@ -205,40 +212,54 @@ void ShaderCompiler::AddClosure(Operation operation, std::initializer_list<Shade
   for (const ShaderValue& value : operands) code_.push_back(Operand(value));
 }
 
+void ShaderCompiler::AddPrincipled(const ShaderValue& weight, std::span<const PrincipledValue> values) {
+  program_->has_scattering = true;
+  code_.push_back({static_cast<int>(Operation::kPrincipled), false});
+  code_.push_back(Operand(weight));
+  code_.push_back({static_cast<int>(program_->principled.size()), false});
+  const std::size_t count = code_.size();
+  code_.push_back({0, false});
+
+  PrincipledParameters ready;
+  for (const auto& [offset, value] : values) {
+    for (int i = 0; i < value.size(); ++i) {
+      const std::size_t place = offset / sizeof(float) + static_cast<std::size_t>(i);
+      if (value.is_constant()) {
+        const float number = std::isfinite(value.constant()[i]) ? value.constant()[i] : 0;
+        std::memcpy(reinterpret_cast<char*>(&ready) + place * sizeof(float), &number, sizeof(number));
+      } else {
+        code_.push_back({static_cast<int>(place), false});
+        code_.push_back({value.register_index() + i, false});
+        ++code_[count].value;
+      }
+    }
+  }
+  program_->principled.push_back(ready);
+}
+
 void ShaderCompiler::NoteClosure(Operation operation, const ShaderValue* operands) {
-  const auto note_emission = [&](bool is_constant) {
-    is_constant_emission_ = is_constant_emission_ && is_constant && branch_depth_ == 0;
-  };
   switch (operation) {
     case Operation::kEmission: {
       const ShaderValue &weight = operands[0], &color = operands[1], &strength = operands[2];
       if (color.is_constant(0) || strength.is_constant(0)) return;
-      note_emission(weight.is_constant() && color.is_constant() && strength.is_constant());
-      return;
-    }
-    case Operation::kPrincipledGlow: {
-      const ShaderValue &weight = operands[0], &alpha = operands[1], &color = operands[2], &strength = operands[3];
-      if (!alpha.is_constant(1)) program_->has_transparency = true;
-      if (color.is_constant(0) || strength.is_constant(0)) return;
-      note_emission(weight.is_constant() && alpha.is_constant() && color.is_constant() && strength.is_constant());
-      return;
-    }
-    case Operation::kPrincipled: {
-      const ShaderValue &alpha = operands[5], &color = operands[18], &strength = operands[19];
-      program_->has_scattering = true;
-      if (inside_scattering_) return;  // the rest was noted with the glow
-      if (!alpha.is_constant(1)) program_->has_transparency = true;
-      if (!color.is_constant(0) && !strength.is_constant(0)) note_emission(false);
+      NoteEmission(weight.is_constant() && color.is_constant() && strength.is_constant());
       return;
     }
     case Operation::kTransparent:
-      program_->has_transparency = true;
+      NoteTransparency();
       return;
+    case Operation::kPrincipledGlow:
     case Operation::kAov:
       return;
     default:
       program_->has_scattering = true;
   }
+}
+
+void ShaderCompiler::NoteTransparency() { program_->has_transparency = true; }
+
+void ShaderCompiler::NoteEmission(bool is_constant) {
+  is_constant_emission_ = is_constant_emission_ && is_constant && branch_depth_ == 0;
 }
 
 void ShaderCompiler::Closure(const ShaderNode& node, std::string_view link_name, const ShaderValue& weight) {

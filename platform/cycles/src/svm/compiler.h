@@ -66,6 +66,12 @@ class ShaderValue {
   std::array<float, kLongest> constant_{};
 };
 
+// A value for one member of PrincipledParameters.
+struct PrincipledValue {
+  std::size_t offset;  // in bytes
+  ShaderValue value;
+};
+
 // Skies and profiles are costly to prepare, so those in use are shared by all programs of a scene. Any thread may ask.
 class ShaderResources {
  public:
@@ -91,7 +97,9 @@ class ShaderCompiler {
   // The value of an input by its displayed name: the linked output's, or what the node holds for it.
   ShaderValue Float(const ShaderNode& node, std::string_view link_name) { return Input(node, link_name, 1); }
   ShaderValue Vector(const ShaderNode& node, std::string_view link_name) { return Input(node, link_name, 3); }
-  // The same for a place a bit to the right (1) or up (2) on the picture.
+  // The normal of a closure: zero, which stands for the surface's own, unless something is linked.
+  ShaderValue Normal(const ShaderNode& node);
+  // The same as Float for a place a bit to the right (1) or up (2) on the picture.
   ShaderValue FloatAside(const ShaderNode& node, std::string_view link_name, int change);
   // Which place the current steps are for.
   int change() const { return change_; }
@@ -100,6 +108,10 @@ class ShaderCompiler {
   ShaderValue Add(Operation operation, int size, std::initializer_list<ShaderValue> operands,
                   std::initializer_list<int> numbers = {});
   void AddClosure(Operation operation, std::initializer_list<ShaderValue> operands);
+  void AddPrincipled(const ShaderValue& weight, std::span<const PrincipledValue> values);
+  // What a closure does to rays that don't scatter. Constant: the same wherever the closure is reached.
+  void NoteTransparency();
+  void NoteEmission(bool is_constant);
 
   // Adds the closure that is linked to an input.
   void Closure(const ShaderNode& node, std::string_view link_name, const ShaderValue& weight);

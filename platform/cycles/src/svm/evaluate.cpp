@@ -153,7 +153,10 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
     const float3 value{first[0], first[1], first[2]};
     return is_finite(value) ? value : float3{0, 0, 0};
   };
-  const auto closure_normal = [&](int i) { return safe_normalize(closure_vector(i), point.normal); };
+  const auto closure_normal = [&](int i) {
+    const float3 normal = closure_vector(i);
+    return is_zero(normal) ? point.normal : safe_normalize(normal, point.normal);
+  };
   const auto tinted_weight = [&] { return closure_vector(1) * closure_number(0); };
 
   while (code < end) {
@@ -398,26 +401,17 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         code += 9;
         break;
       case Operation::kPrincipled: {
-        PrincipledParameters p;
-        p.base_color = closure_vector(1);
-        p.metallic = closure_number(2);
-        p.roughness = closure_number(3);
-        p.ior = closure_number(4);
-        p.alpha = closure_number(5);
-        p.normal = closure_normal(6);
-        p.specular_ior_level = closure_number(7);
-        p.specular_tint = closure_vector(8);
-        p.anisotropy = {closure_number(9), closure_number(10), closure_vector(11)};
-        p.transmission_weight = closure_number(12);
-        p.coat_weight = closure_number(13);
-        p.coat_roughness = closure_number(14);
-        p.sheen_weight = closure_number(15);
-        p.sheen_roughness = closure_number(16);
-        p.sheen_tint = closure_vector(17);
-        p.emission_color = closure_vector(18);
-        p.emission_strength = closure_number(19);
-        AddPrincipled(closures, point, make_float3(closure_number(0)), p);
-        code += 21;
+        PrincipledParameters parameters = program.principled[code[2]];
+        const int count = code[3];
+        const std::uint16_t* changes = code + 4;
+        for (int i = 0; i < count; ++i, changes += 2) {
+          const float value = registers[changes[1]];
+          const float number = std::isfinite(value) ? value : 0;
+          std::memcpy(reinterpret_cast<char*>(&parameters) + changes[0] * sizeof(float), &number, sizeof(number));
+        }
+        parameters.normal = is_zero(parameters.normal) ? point.normal : safe_normalize(parameters.normal, point.normal);
+        AddPrincipled(closures, point, make_float3(closure_number(0)), parameters);
+        code = changes;
         break;
       }
       case Operation::kPrincipledGlow:

@@ -67,7 +67,7 @@ enum class Operation : std::uint16_t {
   kSkipIfZero,            // value, [distance, two numbers]
   kSkipUnlessScattering,  // [distance, two numbers]
 
-  // ---- Closures: the first operand is the weight. No result. ----
+  // ---- Closures: the first operand is the weight. No result. A normal of zero stands for the surface's own. ----
   kEmission,     // weight, colour3, strength
   kTransparent,  // weight, colour3
   kDiffuse,      // weight, colour3, normal3
@@ -76,7 +76,8 @@ enum class Operation : std::uint16_t {
   kRefraction,   // weight, colour3, normal3, roughness, ior
   kGlass,        // weight, colour3, normal3, roughness, ior
   kMetallic,     // weight, colour3, normal3, roughness, edge tint3, anisotropy, rotation, tangent3
-  kPrincipled,   // weight, and the sockets in the order of PrincipledParameters
+  // Starts from parameters that are ready in the program and replaces what varies:
+  kPrincipled,  // weight, [parameters], [count], and as often: [place among the parameters], number
   // What a principled surface lets through and sends out, for rays that need no more. Skipped when scattering is
   // wanted.
   kPrincipledGlow,  // weight, alpha, emission colour3, emission strength

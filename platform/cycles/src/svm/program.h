@@ -21,6 +21,7 @@ struct ShaderProgram {
   std::vector<float> constants;     // content of the last registers
   int register_count = 0;           // including the constants
 
+  std::vector<PrincipledParameters> principled;
   std::vector<std::shared_ptr<const Texture>> textures;
   std::vector<std::shared_ptr<const SkyTexture>> skies;
   std::vector<std::shared_ptr<const IESFile>> ies_files;
