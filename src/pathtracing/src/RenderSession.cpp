@@ -1,10 +1,12 @@
 #include "RenderSession.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <utility>
 
 #include <fmt/format.h>
+#include <oneapi/tbb/task_arena.h>
 #include <spdlog/spdlog.h>
 
 #include "DisplayDriver.h"
@@ -76,15 +78,20 @@ RenderSession::~RenderSession() {
 
 bool RenderSession::Update(std::uint32_t update_level, const world::RenderData& snapshot, PreProcessingDoneData& done) {
   spdlog::debug("RenderSession::Update update_level={}", update_level);
+  SetPause(updating_, true);
   {
     const std::lock_guard lock(session_.scene->mutex);
-    scene_updater_.Update(snapshot, buffer_params_, session_params_);
+    // An arena of its own, lest this thread takes up work of the library that waits for the scene.
+    tbb::task_arena(std::max(session_params_.device.cpu_threads, 1)).execute([&] {
+      scene_updater_.Update(snapshot, buffer_params_, session_params_);
+    });
     if (HasFailed()) return false;
 
     session_params_.scene_update_level = update_level;
     session_.reset(session_params_, buffer_params_);
     done.triangle_count = CountTriangles(*session_.scene);
   }
+  SetPause(updating_, false);
   if (!std::exchange(started_, true)) {
     spdlog::info("Starting render session.");
     session_.start();
@@ -95,6 +102,12 @@ bool RenderSession::Update(std::uint32_t update_level, const world::RenderData& 
   done.target_samples = session_params_.samples;
   done.buffer_size = done.resolution = {buffer_params_.width, buffer_params_.height};
   return true;
+}
+
+void RenderSession::SetPause(bool& reason, bool value) {
+  const std::lock_guard lock(pause_mutex_);
+  reason = value;
+  session_.set_pause(paused_ || updating_);
 }
 
 void RenderSession::WriteShaderGraphsInDotFormat(const util::Path& folder) const {

@@ -29,8 +29,8 @@ class RenderSession {
   bool Update(std::uint32_t update_level, const world::RenderData& snapshot, PreProcessingDoneData& done);
   bool HasFailed() const { return session_.progress.get_error(); }
 
-  void Pause() { session_.set_pause(true); }
-  void Resume() { session_.set_pause(false); }
+  void Pause() { SetPause(paused_, true); }
+  void Resume() { SetPause(paused_, false); }
 
   // One file for each shader. Creates the folder.
   void WriteShaderGraphsInDotFormat(const util::Path& folder) const;
@@ -38,6 +38,7 @@ class RenderSession {
  private:
   void OnFrame(std::shared_ptr<const imaging::Image<unsigned short>> frame, cgmath::Size<int> render_size);
   void OnProgressUpdate();
+  void SetPause(bool& reason, bool value);
 
   IRenderSessionObserver& observer_;
 
@@ -46,6 +47,12 @@ class RenderSession {
   ccl::Session session_;
   SceneUpdater scene_updater_;
   bool started_ = false;
+
+  // The library renders while there is no reason not to: somebody paused it, or the old scene is about to be replaced
+  // and the processors are needed for the new one.
+  std::mutex pause_mutex_;
+  bool paused_ = false;
+  bool updating_ = false;
 
   // What was reported last; the library calls from several threads.
   std::mutex report_mutex_;

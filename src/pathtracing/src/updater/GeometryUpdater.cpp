@@ -3,6 +3,7 @@
 #include <set>
 #include <utility>
 
+#include <oneapi/tbb/parallel_for_each.h>
 #include <spdlog/spdlog.h>
 
 #include "updater/TangentSpaceGenerator.h"
@@ -45,16 +46,40 @@ bool UploadWithTangents(const world::TriangleMesh& mesh, ccl::Mesh& target) {
   return true;
 }
 
+// Touches nothing but the target. Triangles get their shaders afterwards, from the material map.
+void UploadMesh(util::UUID id, const world::TriangleMesh& mesh, ccl::Mesh& target) {
+  target.clear();
+  if (!world::HasValidIndices(mesh)) {
+    spdlog::warn("Mesh {} has triangles with vertices that don't exist and is left out.", id);
+  } else if (mesh.normal.empty() || mesh.texture_coord.empty()) {
+    UploadSimple(mesh, target);
+  } else if (!UploadWithTangents(mesh, target)) {
+    spdlog::warn("Failed to generate tangent space for mesh node {}, falling back to simple mesh creation", id);
+    UploadSimple(mesh, target);
+  }
+}
+
 }  // namespace
 
 GeometryUpdater::Ids GeometryUpdater::UpdateMeshes(const Meshes& meshes) {
+  struct Upload {
+    util::UUID id;
+    const world::TriangleMesh& mesh;
+    ccl::Mesh& target;
+  };
+  std::vector<Upload> uploads;
   Ids uploaded;
   for (const auto& [id, mesh] : meshes) {
     ccl::Mesh* target = meshes_.GetOrCreate(id);
-    if (uploaded_meshes_[id] == mesh.mesh) continue;
-    UploadMesh(id, mesh.mesh, *target);
+    if (std::exchange(uploaded_meshes_[id], mesh.mesh) == mesh.mesh) continue;
+    uploads.push_back({id, *mesh.mesh, *target});
     uploaded.insert(id);
   }
+
+  // The tangents of a large model take seconds on one processor.
+  tbb::parallel_for_each(uploads, [](const Upload& upload) { UploadMesh(upload.id, upload.mesh, upload.target); });
+  for (const Upload& upload : uploads) upload.target.tag_update(&scene_, true);
+
   meshes_.Sweep(true);
   std::erase_if(uploaded_meshes_, [&](const auto& entry) { return !meshes.contains(entry.first); });
   return uploaded;
@@ -142,29 +167,14 @@ std::size_t GeometryUpdater::GetScatterObjectCount() const {
   return count;
 }
 
-// Triangles get their shaders afterwards, from the material map.
-void GeometryUpdater::UploadMesh(util::UUID id, const std::shared_ptr<const world::TriangleMesh>& mesh,
-                                 ccl::Mesh& target) {
-  target.clear();
-  if (!world::HasValidIndices(*mesh)) {
-    spdlog::warn("Mesh {} has triangles with vertices that don't exist and is left out.", id);
-  } else if (mesh->normal.empty() || mesh->texture_coord.empty()) {
-    UploadSimple(*mesh, target);
-  } else if (!UploadWithTangents(*mesh, target)) {
-    spdlog::warn("Failed to generate tangent space for mesh node {}, falling back to simple mesh creation", id);
-    UploadSimple(*mesh, target);
-  }
-  target.tag_update(&scene_, true);
-  uploaded_meshes_[id] = mesh;
-}
-
 // The renderer may bake the place of a mesh's only object into its vertices. Before such an object moves, the mesh
 // needs its own vertices back.
 void GeometryUpdater::RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded) {
   const auto mesh = meshes.find(id);
   ccl::Mesh* target = meshes_.Find(id);
   if (mesh == meshes.end() || !target) return;
-  UploadMesh(id, mesh->second.mesh, *target);
+  UploadMesh(id, *mesh->second.mesh, *target);
+  target->tag_update(&scene_, true);
   uploaded.insert(id);
 }
 

@@ -40,7 +40,6 @@ class GeometryUpdater {
     std::vector<ccl::Object*> objects;   // in the order of the instances
   };
 
-  void UploadMesh(util::UUID id, const std::shared_ptr<const world::TriangleMesh>& mesh, ccl::Mesh& target);
   void RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded);
   void UpdateScatter(util::UUID id, const std::shared_ptr<const world::ScatterInstanceData>& data, const Meshes& meshes,
                      Ids& uploaded, std::vector<ccl::Object*>& surplus);
