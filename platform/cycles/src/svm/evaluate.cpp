@@ -22,6 +22,17 @@ const ShadingPoint::Change& ChangeAside(const ShadingPoint& point, int change) {
   return change == 1 ? point.dx : change == 2 ? point.dy : kNoChange;
 }
 
+// Within 1e-6 for the angles of waves and patterns.
+float Sine(float x) {
+  if (!(std::fabs(x) < 1e4f)) return std::sin(x);
+  const float turns = std::nearbyint(x * (1 / kPi));
+  const auto rest = static_cast<float>(x - turns * 3.14159265358979);  // in double, so that nothing is lost
+  const float r2 = rest * rest;
+  const float series = -0.16666667f + r2 * (8.3333310e-3f + r2 * (-1.98407e-4f + r2 * 2.7525562e-6f));
+  const float sine = rest + rest * r2 * series;
+  return static_cast<int>(turns) & 1 ? -sine : sine;
+}
+
 // The end that counts stays in the range: (low, high] or [low, high), as the order of the ends says.
 float Wrap(float value, float end1, float end2) {
   const float range = end1 - end2;
@@ -174,7 +185,7 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         code += 4;
         break;
       case Operation::kSine:
-        set(std::sin(number(0)));
+        set(Sine(number(0)));
         code += 3;
         break;
       case Operation::kMinimum:
