@@ -385,6 +385,16 @@ void sg_end_pass();
 // Ends the frame: hands everything recorded so far to the GPU.
 void sg_commit();
 
+// What was recorded since the last `sg_commit`.
+struct sg_frame_stats {
+  uint32_t num_passes = 0;
+};
+struct sg_stats {
+  sg_frame_stats cur_frame{};
+};
+
+sg_stats sg_query_stats();
+
 // ---- The OpenGL objects behind images and buffers, 0 where there is none
 
 struct sg_gl_image_info {

@@ -60,5 +60,8 @@ void sg_shutdown() {
 bool sg_isvalid() { return TheDevice().valid; }
 
 void sg_commit() {
+  TheDevice().stats = {};
   if (sg_isvalid()) glFlush();
 }
+
+sg_stats sg_query_stats() { return TheDevice().stats; }

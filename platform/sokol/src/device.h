@@ -83,6 +83,7 @@ struct Device {
   Pool<Shader> shaders;
   Pool<Pipeline> pipelines;
   Pass pass;
+  sg_stats stats;
 };
 
 Device& TheDevice();

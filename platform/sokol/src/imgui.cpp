@@ -154,7 +154,8 @@ void simgui_new_frame(const simgui_frame_desc_t& desc) {
 }
 
 void simgui_flush() {
-  ImGui::Render();
+  // The caller may have ended the frame already, to look at what it draws.
+  if (!ImGui::GetDrawData()) ImGui::Render();
   const ImDrawData& frame = *ImGui::GetDrawData();
   std::vector<ImDrawVert> vertices;
   std::vector<ImDrawIdx> indices;

@@ -69,6 +69,7 @@ void sg_begin_pass(const sg_pass& pass) {
   Device& device = TheDevice();
   device.pass = {};
   if (!device.valid) return;
+  ++device.stats.cur_frame.num_passes;
   if (pass.compute) {
     device.pass.active = device.pass.compute = true;
     return;

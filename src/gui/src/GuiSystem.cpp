@@ -1,30 +1,119 @@
 #include "gui/GuiSystem.h"
 
+#define GLFW_INCLUDE_NONE
+#include <GLFW/glfw3.h>
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include <string>
+
+#include "Interface.h"
+#include "config/AppGlobals.h"
+#include "config/AppSettings.h"
 #include "graphics/HiddenDevice.h"
 #include "graphics/sokol/Readback.h"
+#include "window/Window.h"
+#include "world/World.h"
 
 namespace gui {
+namespace {
 
-GuiSystem::GuiSystem(bool, std::optional<UiCaptureOptions>) : device_(std::make_unique<graphics::HiddenDevice>()) {}
+constexpr cgmath::Size<int> kDefaultSize{1400, 800};
+
+std::string MakeTitle() {
+  using config::AppGlobals;
+  std::string title =
+      fmt::format("{} - {} {} for SketchUp", "Render View", AppGlobals::GetAppName(), AppGlobals::GetVersionString());
+  if (AppGlobals::IsDebugBuild()) title += " [DEBUG]";
+  if (AppGlobals::IsReleaseWithDebugInfoBuild()) title += " [REL_DEBUG]";
+  if (AppGlobals::IsASANBuild()) title += " [ASAN]";
+  if (AppGlobals::WithTracyProfiling()) title += " [TRACY PROFILING]";
+  if (AppGlobals::IsCpuOnlyBuild()) title += " [CPU-ONLY]";
+  if (AppGlobals::IsInternalBuild()) title += fmt::format(" [INTERNAL] [{}]", config::GetBuildTime());
+  const std::string stage = AppGlobals::GetAlphaOrBetaString();
+  if (!stage.empty()) title += fmt::format(" [{}]", stage);
+  return title;
+}
+
+}  // namespace
+
+GuiSystem::GuiSystem(bool hidden, const std::optional<UiCaptureOptions>& capture) {
+  if (hidden || capture) {
+    hidden_device_ = std::make_unique<graphics::HiddenDevice>();
+    if (capture && IsDeviceValid()) interface_ = std::make_unique<Interface>(nullptr, capture->window_size);
+    return;
+  }
+  window_ = std::make_unique<Window>(kDefaultSize, MakeTitle());
+  if (IsDeviceValid()) interface_ = std::make_unique<Interface>(window_->GetHandle(), kDefaultSize);
+}
 
 GuiSystem::~GuiSystem() = default;
 
-void GuiSystem::OnInit(world::World&) {
-  if (!device_->IsValid()) exit_code_ = 2;
+bool GuiSystem::IsDeviceValid() const { return window_ ? window_->IsValid() : hidden_device_->IsValid(); }
+
+void GuiSystem::OnInit(world::World& world) {
+  if (!IsDeviceValid()) {
+    exit_code_ = 2;
+    return;
+  }
+  if (window_) LoadWindowState(world);
+  if (interface_) interface_->Init(world);
 }
 
-void GuiSystem::OnUpdate(world::World&) {}
+void GuiSystem::PreUpdate(world::World& world) {
+  if (interface_) interface_->BeginFrame(world);
+}
+
+void GuiSystem::OnUpdate(world::World& world) {
+  if (interface_) interface_->Draw(world);
+}
 
 void GuiSystem::PostUpdate(world::World&) {
-  if (!device_->IsValid()) return;
+  if (interface_) return interface_->EndFrame();
+  if (!IsDeviceValid()) return;
   sg_commit();
   graphics::sokol::ProcessReadbacks();
 }
 
-void GuiSystem::OnDestroy(world::World&) {}
+void GuiSystem::RecoverFrame(world::World& world) {
+  if (interface_) interface_->Recover();
+  PostUpdate(world);
+}
 
-bool GuiSystem::CloseWindow() const { return !device_->IsValid() || exit_code_ != 0; }
+void GuiSystem::OnDestroy(world::World& world) {
+  if (window_ && interface_) SaveWindowState(world);
+  if (interface_) interface_->Close(world);
+}
 
-void GuiSystem::RecoverFrame(world::World& world) { PostUpdate(world); }
+bool GuiSystem::CloseWindow() const {
+  if (!IsDeviceValid() || exit_code_ != 0) return true;
+  return window_ && glfwWindowShouldClose(window_->GetHandle());
+}
+
+void GuiSystem::LoadWindowState(const world::World& world) {
+  const auto& settings = world.ctx().get<config::AppSettings>();
+  spdlog::info("Loading window state: size [{}x{}], maximized {}", settings.window_width, settings.window_height,
+               settings.window_maximized);
+  GLFWwindow* window = window_->GetHandle();
+  glfwSetWindowSize(window, settings.window_width, settings.window_height);
+  glfwRestoreWindow(window);
+  if (settings.window_maximized) glfwMaximizeWindow(window);
+}
+
+void GuiSystem::SaveWindowState(world::World& world) const {
+  auto& settings = world.ctx().get<config::AppSettings>();
+  GLFWwindow* window = window_->GetHandle();
+  const bool minimized = glfwGetWindowAttrib(window, GLFW_ICONIFIED) != 0;
+  settings.window_maximized = glfwGetWindowAttrib(window, GLFW_MAXIMIZED) != 0;
+  // The size to come back to is that of the plain window.
+  if (!settings.window_maximized && !minimized) {
+    glfwGetWindowSize(window, &settings.window_width, &settings.window_height);
+  }
+  spdlog::info("Saving window state: size=[{}x{}], maximized={}, minimized={}", settings.window_width,
+               settings.window_height, settings.window_maximized, minimized);
+
+  const util::Path path = config::AppGlobals::GetAppSettingsFilePath();
+  if (!config::SaveAppSettings(path, settings)) spdlog::error("Failed to save app settings to '{}'.", path);
+}
 
 }  // namespace gui

@@ -12,13 +12,19 @@ class HiddenDevice;
 
 namespace gui {
 
-// Owns the GPU device of a run and ends its frames. A hidden run has no interface, so it needs no screen.
+class Interface;
+class Window;
+
+// Owns the GPU device of a run and ends its frames. Unless the run is hidden, it opens the render window and draws the
+// interface there; a scripted run draws the interface into memory. Neither of the last two needs a screen.
 class GuiSystem final : public ISystem {
  public:
-  GuiSystem(bool hidden, std::optional<UiCaptureOptions> capture);
+  // Failures are logged, and the run is over at once.
+  explicit GuiSystem(bool hidden, const std::optional<UiCaptureOptions>& capture = std::nullopt);
   ~GuiSystem() override;
 
   void OnInit(world::World& world) override;
+  void PreUpdate(world::World& world) override;
   void OnUpdate(world::World& world) override;
   void PostUpdate(world::World& world) override;
   void OnDestroy(world::World& world) override;
@@ -31,7 +37,14 @@ class GuiSystem final : public ISystem {
   void RecoverFrame(world::World& world);
 
  private:
-  std::unique_ptr<graphics::HiddenDevice> device_;
+  bool IsDeviceValid() const;
+  void LoadWindowState(const world::World& world);
+  void SaveWindowState(world::World& world) const;
+
+  // The device is in one of these, and goes last.
+  std::unique_ptr<graphics::HiddenDevice> hidden_device_;
+  std::unique_ptr<Window> window_;
+  std::unique_ptr<Interface> interface_;  // absent in a hidden run
   int exit_code_ = 0;
 };
 

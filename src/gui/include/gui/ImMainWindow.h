@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+
+#include "gui/ImTextureCache.h"
+#include "world/Forward.h"
+
+namespace imaging {
+class AggregateImageCache;
+}
+
+namespace gui {
+
+// All panels, menus and dialogs of the render window.
+class ImMainWindow {
+ public:
+  // `standalone` when no host application runs the renderer: then scenes are opened here.
+  ImMainWindow(world::World& world, std::shared_ptr<imaging::AggregateImageCache> image_cache, ImTextureCache& textures,
+               bool standalone);
+  ~ImMainWindow();
+
+  // Called once in each ImGui frame.
+  void Draw();
+
+ private:
+  world::World& world_;
+  std::shared_ptr<imaging::AggregateImageCache> image_cache_;
+  ImTextureCache& textures_;
+  bool standalone_;
+
+  std::shared_ptr<const ImGuiTexture> picture_;
+  std::shared_ptr<const graphics::Texture> picture_source_;
+};
+
+}  // namespace gui

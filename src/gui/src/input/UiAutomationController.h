@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "input/InputRouter.h"
+#include "world/Input.h"
+#include "world/UiAutomation.h"
+
+namespace gui {
+
+// Plays the requests of UI automation, one input step a frame.
+class UiAutomationController final : public world::input::IInputSource {
+ public:
+  explicit UiAutomationController(InputRouter& router) : router_(router) {}
+
+  // Makes the event of this frame. Called when the user's input has been routed.
+  void PrepareFrame(world::UiAutomation& automation);
+  std::vector<world::input::Event> TakeEvents() override;
+
+  // Whether a request with input is being played.
+  bool IsApplyingInput() const;
+
+  // The request that is at its end and wants a picture of this frame.
+  std::shared_ptr<world::UiAutomationRequest> GetCaptureRequest() const;
+  // Called when the frame is drawn.
+  void FinishFrame();
+
+  void ReleaseInputs();
+
+ private:
+  // Lets go of the current request and of what it holds down.
+  void Stop();
+  bool StartNext(world::UiAutomation& automation);
+
+  InputRouter& router_;
+  std::weak_ptr<world::UiAutomationRequest> current_;
+  size_t next_step_ = 0;
+  int wait_frames_ = 0;
+  bool finished_ = false;
+  std::vector<world::input::Event> events_;
+};
+
+}  // namespace gui

@@ -1,0 +1,7 @@
+#include "gui/ImSplashScreen.h"
+
+namespace gui {
+
+void ImSplashScreen::Draw(ImTextureCache&, int) {}
+
+}  // namespace gui

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "cgmath/Size.h"
+
+struct GLFWwindow;
+
+namespace gui {
+
+// The render window on the screen, with the GPU device that draws into it.
+class Window {
+ public:
+  // Not valid when something fails; the log says what.
+  Window(cgmath::Size<int> size, const std::string& title);
+  ~Window();
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+
+  bool IsValid() const { return valid_; }
+  GLFWwindow* GetHandle() const { return handle_; }
+
+ private:
+  GLFWwindow* handle_ = nullptr;
+  bool valid_ = false;
+};
+
+}  // namespace gui
