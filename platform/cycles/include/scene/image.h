@@ -5,7 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
-#include <vector>
+#include <unordered_map>
 
 #include "scene/colorspace.h"
 
@@ -80,7 +80,8 @@ class ImageManager {
 
  private:
   std::mutex mutex_;
-  std::vector<std::weak_ptr<ImageRecord>> images_;
+  // By the text of the loader's path, which equal loaders share.
+  std::unordered_multimap<const std::string*, std::weak_ptr<ImageRecord>> images_;
 };
 
 }  // namespace ccl

@@ -3,6 +3,7 @@
 #include <tbb/parallel_for_each.h>
 
 #include <exception>
+#include <vector>
 
 #include "image/texture.h"
 #include "util/log.h"
@@ -57,17 +58,16 @@ std::shared_ptr<const Texture> Load(ImageLoader& loader, const ImageParams& para
 
 ImageHandle ImageManager::add_image(std::unique_ptr<ImageLoader> loader, const ImageParams& params, bool) {
   const std::lock_guard lock(mutex_);
-  std::erase_if(images_, [](const auto& image) { return image.expired(); });
-
+  const std::string* path = &loader->osl_filepath().string();
   ImageHandle handle;
-  for (const auto& image : images_) {
-    handle.image_ = image.lock();
+  for (auto [image, end] = images_.equal_range(path); image != end; ++image) {
+    handle.image_ = image->second.lock();
     if (handle.image_ && handle.image_->params == params && handle.image_->loader->equals(*loader)) return handle;
   }
   handle.image_ = std::make_shared<ImageRecord>();
   handle.image_->loader = std::move(loader);
   handle.image_->params = params;
-  images_.push_back(handle.image_);
+  images_.emplace(path, handle.image_);
   return handle;
 }
 
@@ -75,7 +75,8 @@ void ImageManager::load_images() {
   std::vector<std::shared_ptr<ImageRecord>> waiting;
   {
     const std::lock_guard lock(mutex_);
-    for (const auto& image : images_) {
+    std::erase_if(images_, [](const auto& image) { return image.second.expired(); });
+    for (const auto& [path, image] : images_) {
       std::shared_ptr<ImageRecord> record = image.lock();
       if (record && !record->is_loaded) waiting.push_back(std::move(record));
     }

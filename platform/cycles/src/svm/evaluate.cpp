@@ -22,7 +22,7 @@ const ShadingPoint::Change& ChangeAside(const ShadingPoint& point, int change) {
   return change == 1 ? point.dx : change == 2 ? point.dy : kNoChange;
 }
 
-// Within 1e-6 for the angles of waves and patterns.
+// Within 1e-5 for the angles of waves and patterns.
 float Sine(float x) {
   if (!(std::fabs(x) < 1e4f)) return std::sin(x);
   const float turns = std::nearbyint(x * (1 / kPi));
