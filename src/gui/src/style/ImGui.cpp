@@ -1,0 +1,160 @@
+#include "gui/ImGui.h"
+
+#include <fmt/format.h>
+#define IMGUI_DEFINE_MATH_OPERATORS
+#include <imgui_internal.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "gui/OpenLink.h"
+
+namespace {
+
+constexpr double kTooltipDelay = 0.15;  // seconds
+
+// The item under the pointer. There is only one, as there is one pointer.
+struct HoveredItem {
+  ImGuiID id = 0;
+  int last_frame = 0;
+  double resting_since = 0;
+  bool shows_tooltip = false;
+};
+
+// Whether the pointer rests on the last item, or did since it came there.
+bool IsItemHoveredForTooltip() {
+  static HoveredItem hovered;
+  if (!ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled)) return false;
+
+  const ImGuiContext& g = *GImGui;
+  const ImGuiID id = g.LastItemData.ID ? g.LastItemData.ID : ImHashData(&g.LastItemData.Rect, sizeof(ImRect));
+  if (id != hovered.id || hovered.last_frame < g.FrameCount - 1) hovered = {.id = id, .resting_since = g.Time};
+  hovered.last_frame = g.FrameCount;
+  if (!hovered.shows_tooltip) {
+    if (g.IO.MouseDelta.x != 0 || g.IO.MouseDelta.y != 0) hovered.resting_since = g.Time;
+    hovered.shows_tooltip = g.Time - hovered.resting_since >= kTooltipDelay;
+  }
+  return hovered.shows_tooltip;
+}
+
+// The height that a child needs for what it held in the last frame.
+float GetContentHeight(const char* id, bool padded) {
+  ImGuiWindow* parent = ImGui::GetCurrentWindow();
+  // The name that BeginChild gives it.
+  const std::string name = fmt::format("{}/{}_{:08X}", parent->Name, id, parent->GetID(id));
+  const ImGuiWindow* child = ImGui::FindWindowByName(name.c_str());
+  if (!child) return ImGui::GetFrameHeight();
+  // Out of sight its items weren't laid out.
+  if (child->SkipItems) return child->SizeFull.y;
+  const float padding = padded ? ImGui::GetStyle().WindowPadding.y * 2 : 0;
+  return child->DC.CursorMaxPos.y - child->DC.CursorStartPos.y + padding;
+}
+
+}  // namespace
+
+namespace ImGui {
+
+void SeparatorText(const char* label) {
+  ImGuiWindow* window = GetCurrentWindow();
+  if (window->SkipItems) return;
+
+  const ImGuiStyle& style = GetStyle();
+  const char* end = FindRenderedTextEnd(label);
+  const ImVec2 text_size = CalcTextSize(label, end);
+  const ImVec2 position = window->DC.CursorPos;
+  const ImVec2 size(std::max(GetContentRegionAvail().x, text_size.x), text_size.y + style.FramePadding.y * 2);
+  ItemSize(size, style.FramePadding.y);
+  if (!ItemAdd(ImRect(position, position + size), 0)) return;
+
+  RenderText(position + ImVec2(0, style.FramePadding.y), label, end, false);
+  const float y = std::floor(position.y + size.y / 2);
+  const float left = position.x + text_size.x + style.ItemSpacing.x;
+  const float right = position.x + size.x;
+  if (left < right) window->DrawList->AddLine({left, y}, {right, y}, GetColorU32(ImGuiCol_Border));
+}
+
+void SetItemTooltip(const char* format, ...) {
+  if (!IsItemHoveredForTooltip()) return;
+  va_list arguments;
+  va_start(arguments, format);
+  SetTooltipV(format, arguments);
+  va_end(arguments);
+}
+
+bool BeginItemTooltip() {
+  if (!IsItemHoveredForTooltip()) return false;
+  BeginTooltip();
+  return true;
+}
+
+bool BeginChild(const char* id, const ImVec2& size, ImGuiChildFlags child_flags, ImGuiWindowFlags window_flags) {
+  const bool has_border = child_flags & ImGuiChildFlags_Borders;
+  const bool padded = has_border || (child_flags & ImGuiChildFlags_AlwaysUseWindowPadding);
+  if (padded) window_flags |= ImGuiWindowFlags_AlwaysUseWindowPadding;
+  ImVec2 actual_size = size;
+  if (child_flags & ImGuiChildFlags_AutoResizeY) {
+    window_flags |= ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse;
+    actual_size.y = GetContentHeight(id, padded);
+  }
+  return BeginChild(id, actual_size, has_border, window_flags);
+}
+
+void IndeterminateProgressBar(const ImVec2& size, const char* overlay) {
+  constexpr float kLength = 0.2f;  // of the whole
+
+  ImGuiWindow* window = GetCurrentWindow();
+  if (window->SkipItems) return;
+  const ImGuiStyle& style = GetStyle();
+  const ImVec2 position = window->DC.CursorPos;
+  const ImRect box(position, position + CalcItemSize(size, CalcItemWidth(), GetFrameHeight()));
+  ItemSize(box, style.FramePadding.y);
+  if (!ItemAdd(box, 0)) return;
+
+  const float start = static_cast<float>(std::fmod(GetTime(), 1.0)) * (1 + kLength) - kLength;
+  RenderFrame(box.Min, box.Max, GetColorU32(ImGuiCol_FrameBg), true, style.FrameRounding);
+  RenderRectFilledRangeH(window->DrawList, box, GetColorU32(ImGuiCol_PlotHistogram), std::max(start, 0.0f),
+                         std::min(start + kLength, 1.0f), style.FrameRounding);
+  if (overlay) RenderTextClipped(box.Min, box.Max, overlay, nullptr, nullptr, {0.5f, 0.5f}, &box);
+}
+
+bool ImageButton(const char* id, ImTextureID texture, const ImVec2& size, const ImVec2& uv0, const ImVec2& uv1,
+                 const ImVec4& background, const ImVec4& tint) {
+  return ImageButtonEx(GetID(id), texture, size, uv0, uv1, GetStyle().FramePadding, background, tint);
+}
+
+void TextLinkOpenURL(const char* label, const char* url) {
+  PushStyleColor(ImGuiCol_Text, GetStyleColorVec4(ImGuiCol_CheckMark));
+  TextUnformatted(label, FindRenderedTextEnd(label));
+  PopStyleColor();
+
+  const ImVec2 from(GetItemRectMin().x, GetItemRectMax().y);
+  GetWindowDrawList()->AddLine(from, GetItemRectMax(), GetColorU32(ImGuiCol_CheckMark));
+  if (IsItemHovered()) SetMouseCursor(ImGuiMouseCursor_Hand);
+  if (IsItemClicked()) gui::OpenLink(url);
+  SetItemTooltip("%s", url);
+}
+
+void ClearWindowSettings(const char* window_name) {
+  // A record without an id belongs to no window.
+  if (ImGuiWindowSettings* settings = FindWindowSettings(ImHashStr(window_name))) settings->ID = 0;
+}
+
+bool IsKeyChordPressed(ImGuiKeyModFlags modifiers, world::input::Key key) {
+  return GetIO().KeyMods == modifiers && IsKeyPressed(static_cast<int>(key), false);
+}
+
+}  // namespace ImGui
+
+namespace gui {
+
+std::string MakeLabel(std::string_view name, std::string_view id) {
+  std::string label;
+  for (const char character : name) {
+    // An invisible joiner keeps two of them from starting an id.
+    if (character == '#' && label.ends_with('#')) label += "\u034F";
+    label += character;
+  }
+  return label.append("###").append(id);
+}
+
+}  // namespace gui
