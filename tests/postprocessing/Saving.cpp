@@ -73,7 +73,7 @@ TEST_F(Saving, WritesTheToneMappedPictureIntoAPngOnceItHasArrived) {
   EXPECT_THAT(Read("b.png"), is_picture);
 }
 
-TEST_F(Saving, DoesNotExitAfterAFailure) {
+TEST_F(Saving, EndsARunForAFileWithAnErrorWhenThereIsNone) {
   world_.ctx().emplace<world::ExitAfterRenderRequest>();
   world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "a.exr", nullptr);
   world_.ctx().emplace<world::SavePngResultRequest>(folder_ / "a.png", world::ToneMappedResult());
@@ -82,8 +82,9 @@ TEST_F(Saving, DoesNotExitAfterAFailure) {
 
   EXPECT_FALSE(world_.ctx().contains<world::SaveExrResultRequest>());
   EXPECT_FALSE(world_.ctx().contains<world::SavePngResultRequest>());
-  EXPECT_TRUE(world_.ctx().contains<world::ExitAfterRenderRequest>());
-  EXPECT_FALSE(world_.ctx().contains<world::ExitAppRequest>());
+  EXPECT_FALSE(world_.ctx().contains<world::ExitAfterRenderRequest>());
+  ASSERT_TRUE(world_.ctx().contains<world::ExitAppRequest>());
+  EXPECT_EQ(world_.ctx().get<world::ExitAppRequest>().exit_code, 4);
   EXPECT_TRUE(std::filesystem::is_empty(folder_));
 }
 

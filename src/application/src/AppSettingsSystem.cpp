@@ -12,9 +12,11 @@ namespace application {
 void AppSettingsSystem::OnInit(world::World& world) {
   world_ = &world;
   auto& settings = world.ctx().emplace<config::AppSettings>();
-  if (auto stored = config::LoadAppSettings(config::AppGlobals::GetAppSettingsFilePath(), true)) {
-    settings = std::move(*stored);
-  }
+
+  const util::Path path = config::AppGlobals::GetAppSettingsFilePath();
+  const bool is_first_start = !path.Exists() && !config::AppGlobals::GetLegacyAppSettingsFilePath().Exists();
+  if (is_first_start) return;
+  if (auto stored = config::LoadAppSettings(path, true)) settings = std::move(*stored);
 }
 
 void AppSettingsSystem::OnUpdate(world::World& world) {

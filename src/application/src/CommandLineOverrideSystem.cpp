@@ -2,7 +2,14 @@
 
 #include <spdlog/spdlog.h>
 
+#include <exception>
+#include <fstream>
+#include <nlohmann/json.hpp>
+
 #include "ApplyCliOverrides.h"
+#include "JsonOverride.h"
+#include "SceneDump.h"
+#include "world/AppRequests.h"
 #include "world/World.h"
 
 namespace application {
@@ -13,8 +20,26 @@ void CommandLineOverrideSystem::OnUpdate(world::World& world) {
   applied_ = true;
   ApplyJsonOverride(world);
   ApplyCliOverrides(options_, world);
+  if (!options_.dump_scene) return;
+
+  PrintScene(world);
+  world.ctx().emplace<world::ExitAppRequest>();
+  spdlog::info("Scene dump complete, requesting exit.");
 }
 
-void CommandLineOverrideSystem::ApplyJsonOverride(world::World&) const {}
+void CommandLineOverrideSystem::ApplyJsonOverride(world::World& world) const {
+  if (!options_.json_override) return;
+
+  std::ifstream file(options_.json_override->ToString());
+  if (!file) return spdlog::error("Failed to open override file: {}", *options_.json_override);
+
+  // The single settings still count when the document doesn't.
+  try {
+    ApplyJsonOverrideDocument(world, nlohmann::json::parse(file));
+    spdlog::info("Applied JSON override file: {}", *options_.json_override);
+  } catch (const std::exception& error) {
+    spdlog::error("Failed to parse override JSON: {}", error.what());
+  }
+}
 
 }  // namespace application

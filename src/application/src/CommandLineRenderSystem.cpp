@@ -78,13 +78,16 @@ CommandLineRenderSystem::CommandLineRenderSystem(std::optional<util::Path> outpu
     : output_(std::move(output)), exit_after_render_(exit_after_render) {}
 
 void CommandLineRenderSystem::OnInit(world::World& world) {
-  if (exit_after_render_) world.ctx().emplace<world::ExitAfterRenderRequest>();
+  if (!exit_after_render_) return;
+  world.ctx().emplace<world::ExitAfterRenderRequest>();
+  progress_.emplace();
 }
 
 void CommandLineRenderSystem::OnUpdate(world::World& world) {
   MaybeSaveOutput(world);
   if (!exit_after_render_) return;
 
+  progress_->Update(world);
   LogNotifications(world);
   MaybeExitWithoutScene(world);
   MaybeExitOnRenderFailure(world);

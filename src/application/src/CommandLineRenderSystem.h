@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "ProgressLine.h"
 #include "util/Path.h"
 #include "world/ISystem.h"
 
@@ -26,6 +27,7 @@ class CommandLineRenderSystem final : public ISystem {
   bool exit_after_render_;
   bool output_requested_ = false;
   bool failure_handled_ = false;
+  std::optional<ProgressLine> progress_;
 };
 
 }  // namespace application

@@ -10,11 +10,21 @@
 namespace postprocessing {
 namespace {
 
-void Report(world::World& world, bool saved, std::string_view format, const util::Path& path) {
-  if (!saved) return spdlog::error("Failed to save render result as {}: {}", format, path);
+constexpr int kNothingSaved = 4;
 
-  spdlog::info("Successfully saved render result as {}: {}", format, path);
-  if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>();
+// A run that was started for this file is over, also when there is none.
+void EndRunForFile(world::World& world, int exit_code) {
+  if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>(exit_code);
+}
+
+void Report(world::World& world, bool saved, std::string_view format, const util::Path& path) {
+  if (saved) {
+    spdlog::info("Successfully saved render result as {}: {}", format, path);
+    EndRunForFile(world, 0);
+  } else {
+    spdlog::error("Failed to save render result as {}: {}", format, path);
+    EndRunForFile(world, kNothingSaved);
+  }
 }
 
 }  // namespace
@@ -43,6 +53,7 @@ void RenderResultSaveSystem::TakeRequests(world::World& world) {
       pending_.push_back({request->path, RequestRenderResultDownload(picture)});
     } else {
       spdlog::error("No LDR render result available to save as PNG: {}", request->path);
+      EndRunForFile(world, kNothingSaved);
     }
     world.ctx().erase<world::SavePngResultRequest>();
   }

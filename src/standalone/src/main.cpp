@@ -1,30 +1,84 @@
-#include <CLI/CLI.hpp>
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
 
+#include <csignal>
+#include <cstdlib>
+#include <exception>
+
+#include "CommandLine.h"
+#include "ConsoleLog.h"
 #include "application/AppState.h"
-#include "config/AppGlobals.h"
-#include "logging/Log.h"
 #include "util/Directories.h"
 
-int main(int argc, char** argv) {
-  CLI::App program("Renders a scene file to a picture, or shows it in a window.", "lumentide");
-  application::CommandLineOptions options;
-  std::string scene, output;
-  program.add_option("scene", scene);
-  program.add_option("--output", output);
-  program.add_option("--render.spp", options.render_spp);
-  CLI11_PARSE(program, argc, argv);
-  options.import_scene = scene;
-  options.render_output = output;
-  options.exit_after_render = options.hidden_window = true;
+namespace {
 
-  Log::Init(config::AppGlobals::GetLogFilePath(), false, true);
-  int exit_code = 0;
-  {
-    application::AppState app({config::HostAppDescriptor::Type::kStandalone, "Lumentide", ""},
-                              PlatformUtils::GetModuleDirectory().value_or(util::Path()), options);
-    app.RunSync();
-    exit_code = app.GetExitCode();
+constexpr int kNotStarted = 1;
+constexpr int kInterrupted = 130;
+
+// While it lives, the first interruption ends the run in order, and a second one at once.
+class InterruptionHandler {
+ public:
+  explicit InterruptionHandler(application::AppState& app) {
+    app_ = &app;
+    struct sigaction action {};
+    action.sa_handler = Stop;
+    action.sa_flags = static_cast<int>(SA_RESETHAND);
+    for (const int signal : kSignals) sigaction(signal, &action, nullptr);
   }
-  Log::Shutdown();
-  return exit_code;
+  ~InterruptionHandler() {
+    for (const int signal : kSignals) std::signal(signal, SIG_DFL);
+  }
+  InterruptionHandler(const InterruptionHandler&) = delete;
+  InterruptionHandler& operator=(const InterruptionHandler&) = delete;
+
+  bool WasInterrupted() const { return was_interrupted_; }
+
+ private:
+  static constexpr int kSignals[] = {SIGINT, SIGTERM};
+
+  static void Stop(int) {
+    was_interrupted_ = 1;
+    app_->RequestStop();
+  }
+
+  static inline application::AppState* app_ = nullptr;
+  static inline volatile std::sig_atomic_t was_interrupted_ = 0;
+};
+
+bool HasScreen() {
+  const auto is_set = [](const char* name) {
+    const char* value = std::getenv(name);
+    return value && *value;
+  };
+  return is_set("DISPLAY") || is_set("WAYLAND_DISPLAY");
+}
+
+int Run(const application::CommandLineOptions& options) {
+  application::AppState app({config::HostAppDescriptor::Type::kStandalone, "Lumentide", ""},
+                            PlatformUtils::GetModuleDirectory().value_or(util::Path()), options);
+  const InterruptionHandler interruptions(app);
+  app.RunSync();
+  return interruptions.WasInterrupted() ? kInterrupted : app.GetExitCode();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const standalone::CommandLine command_line = standalone::ParseCommandLine(argc, argv);
+  if (!command_line.options) return command_line.exit_code;
+
+  if (!command_line.options->hidden_window && !HasScreen()) {
+    fmt::print(stderr,
+               "lumentide: There is no screen to open a window on. Render to a file with --output FILE, or start the "
+               "program with xvfb-run.\n");
+    return kNotStarted;
+  }
+
+  const standalone::ConsoleLog log;
+  try {
+    return Run(*command_line.options);
+  } catch (const std::exception& error) {
+    spdlog::error("The renderer can't start: {}", error.what());
+    return kNotStarted;
+  }
 }

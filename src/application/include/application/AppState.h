@@ -15,6 +15,8 @@ class SketchUpSystem;
 
 namespace application {
 
+class AppLoop;
+
 // The renderer inside its host, or on its own. It runs from RunAsync (driven by the host's main loop) or RunSync and
 // RunLoop (with a loop of its own) until its window is closed, a system asks for the end, or this object is destroyed.
 class AppState {
@@ -47,11 +49,9 @@ class AppState {
   int GetExitCode() const;
 
  private:
-  struct State;
-
   void EndLoopThread();
 
-  std::shared_ptr<State> state_;
+  std::shared_ptr<AppLoop> loop_;  // outlives this when a frame is running
   std::thread loop_thread_;
 };
 

@@ -1,0 +1,263 @@
+#include "CommandLine.h"
+
+#include <fmt/format.h>
+#include <CLI/CLI.hpp>
+
+#include <cmath>
+#include <fstream>
+#include <nlohmann/json.hpp>
+#include <string>
+
+#include "importers/ImporterFactory.h"
+#include "util/LowerCase.h"
+#include "world/BloomGlareData.h"
+
+namespace standalone {
+namespace {
+
+constexpr int kWrongCommandLine = 1;
+
+// ---- Files, checked before anything starts
+
+std::string CheckScene(const std::string& text) {
+  const util::Path path(text);
+  if (!path.ExistsAsFile()) return fmt::format("The scene file '{}' doesn't exist.", text);
+  if (importer::IsSupportedSceneFile(path)) return {};
+  return fmt::format("'{}' is in no format that can be imported: {}.", text,
+                     fmt::join(importer::GetSupportedSceneExtensions(), ", "));
+}
+
+std::string CheckOutput(const std::string& text) {
+  const util::Path path(text);
+  const std::string extension = util::ToLowerCase(path.GetExtension().ToString());
+  if (extension != ".png" && extension != ".exr") {
+    return fmt::format("'{}' must end in .png or .exr.", text);
+  }
+  if (path.ExistsAsDirectory()) return fmt::format("'{}' is a folder.", text);
+  const util::Path folder = path.GetParent();
+  if (folder.IsEmpty() || folder.ExistsAsDirectory()) return {};
+  return fmt::format("The folder '{}' doesn't exist.", folder);
+}
+
+std::string CheckOverride(const std::string& text) {
+  std::ifstream file(text);
+  if (!util::Path(text).ExistsAsFile() || !file) return fmt::format("'{}' can't be opened.", text);
+  try {
+    if (nlohmann::json::parse(file).is_object()) return {};
+    return fmt::format("'{}' doesn't hold a JSON object.", text);
+  } catch (const nlohmann::json::exception& error) {
+    return fmt::format("'{}' is not valid JSON: {}", text, error.what());
+  }
+}
+
+std::string CheckImage(const std::string& text) {
+  if (util::Path(text).ExistsAsFile()) return {};
+  return fmt::format("The image '{}' doesn't exist.", text);
+}
+
+// ---- Values
+
+template <class Number>
+struct Range {
+  Number min, max;
+};
+
+std::optional<double> ReadNumber(const std::string& text) {
+  double value = 0;
+  if (!CLI::detail::lexical_cast(text, value) || !std::isfinite(value)) return std::nullopt;
+  return value;
+}
+
+template <class Number>
+bool ReadInRange(const std::string& text, const Range<Number>& range, Number& value) {
+  const auto number = ReadNumber(text);
+  if (!number || *number < range.min || *number > range.max) return false;
+  value = static_cast<Number>(*number);
+  return std::is_floating_point_v<Number> || *number == std::trunc(*number);
+}
+
+// "1280x720"
+bool Read(const std::string& text, cgmath::Size<int>& size) {
+  constexpr Range<int> kSide{1, 16384};
+  const auto x = text.find_first_of("xX");
+  return x != std::string::npos && ReadInRange(text.substr(0, x), kSide, size.width) &&
+         ReadInRange(text.substr(x + 1), kSide, size.height);
+}
+
+// "1,0.5,0"
+bool Read(const std::string& text, cgmath::RgbColor<float>& color) {
+  constexpr Range<float> kChannel{0, 1000};
+  const auto channels = CLI::detail::split(text, ',');
+  return channels.size() == 3 && ReadInRange(channels[0], kChannel, color.r) &&
+         ReadInRange(channels[1], kChannel, color.g) && ReadInRange(channels[2], kChannel, color.b);
+}
+
+bool Read(const std::string& text, bool& value) {
+  const std::string lower = util::ToLowerCase(text);
+  value = lower == "true";
+  return value || lower == "false";
+}
+
+template <world::NamedEnum E>
+bool Read(const std::string& text, E& value) {
+  for (const auto& row : GetEnumNames(E{})) {
+    if (util::ToLowerCase(std::string(row.name)) != util::ToLowerCase(text)) continue;
+    value = row.value;
+    return true;
+  }
+  return false;
+}
+
+template <world::NamedEnum E>
+std::string ListNames() {
+  std::vector<std::string_view> names;
+  for (const auto& row : GetEnumNames(E{})) names.push_back(row.name);
+  return fmt::format("{}", fmt::join(names, ", "));
+}
+
+// ---- Options
+
+// One setting of the scene: how it is called, what it means and which values it takes.
+class SettingOptions {
+ public:
+  explicit SettingOptions(CLI::App& program) : program_(program) {}
+
+  void SetGroup(std::string name) { group_ = std::move(name); }
+
+  template <class Number>
+  void Add(const char* name, std::optional<Number>& target, const char* meaning, Range<Number> range,
+           Number default_value) {
+    const std::string values = fmt::format("{} to {}", range.min, range.max);
+    Add(name, target, std::is_integral_v<Number> ? "INTEGER" : "NUMBER", meaning, values,
+        fmt::format("{}", default_value),
+        [range](const std::string& text, Number& value) { return ReadInRange(text, range, value); });
+  }
+
+  template <world::NamedEnum E>
+  void Add(const char* name, std::optional<E>& target, const char* meaning, E default_value) {
+    Add(name, target, "NAME", meaning, ListNames<E>(), std::string(world::GetName(default_value)),
+        [](const std::string& text, E& value) { return Read(text, value); });
+  }
+
+  void Add(const char* name, std::optional<bool>& target, const char* meaning, bool default_value) {
+    Add(name, target, "BOOL", meaning, "true, false", fmt::format("{}", default_value),
+        [](const std::string& text, bool& value) { return Read(text, value); });
+  }
+
+  template <class Value, class ReadValue>
+  void Add(const std::string& name, std::optional<Value>& target, const char* value_type, const std::string& meaning,
+           const std::string& values, const std::string& default_value, ReadValue read) {
+    const auto store = [=, &target](const std::string& text) {
+      Value value{};
+      if (!read(text, value)) {
+        throw CLI::ValidationError(fmt::format("{}: '{}' is none of its values: {}.", name, text, values));
+      }
+      target = value;
+    };
+    program_.add_option_function<std::string>(name, store, fmt::format("{}: {} [{}]", meaning, values, default_value))
+        ->type_name(value_type)
+        ->group(group_);
+  }
+
+ private:
+  CLI::App& program_;
+  std::string group_;
+};
+
+void AddSettings(CLI::App& program, application::CommandLineOptions& options) {
+  const world::Camera camera;
+  const world::RenderMethodData render;
+  const world::NishitaSky sky;
+  const world::ColorEnvironment color;
+  const world::ToneMappingData tone_mapping;
+  constexpr Range<int> kDepth{0, 1024};
+
+  SettingOptions settings(program);
+  settings.SetGroup("Camera");
+  settings.Add("--camera.fov", options.camera_fov, "Horizontal field of view in degrees", {1, 179},
+               camera.perspective_horizontal_fov_deg);
+  settings.Add("--camera.resolution", options.camera_resolution, "WIDTHxHEIGHT", "Size of the picture in pixels",
+               "1x1 to 16384x16384", fmt::format("{}x{}", camera.resolution.width, camera.resolution.height),
+               [](const std::string& text, cgmath::Size<int>& size) { return Read(text, size); });
+  settings.Add("--camera.projection", options.camera_projection, "Projection", camera.projection_type);
+
+  settings.SetGroup("Render");
+  settings.Add("--render.spp", options.render_spp, "Samples per pixel", {1, 32000}, render.samples_per_pixel);
+  settings.Add("--render.method", options.render_method, "What the picture shows", render.method);
+  settings.Add("--render.max_diffuse_depth", options.render_max_diffuse_depth, "Diffuse bounces of light", kDepth,
+               render.gi_max_diffuse_depth);
+  settings.Add("--render.max_glossy_depth", options.render_max_glossy_depth, "Glossy bounces of light", kDepth,
+               render.gi_max_glossy_depth);
+  settings.Add("--render.max_transmission_depth", options.render_max_transmission_depth, "Refractions of light", kDepth,
+               render.gi_max_transmission_depth);
+  settings.Add("--render.max_transparent_depth", options.render_max_transparent_depth, "Transparent surfaces in a row",
+               kDepth, render.max_transparent_depth);
+  settings.Add("--render.highlight_clamp", options.render_highlight_clamp, "Brightest value that one sample may add",
+               {0, 1e6f}, render.highlight_clamp);
+
+  settings.SetGroup("Environment");
+  settings.Add("--env.type", options.env_type, "Kind of environment", world::MakeDefaultEnvironment().type);
+  settings.Add("--env.color", options.env_color, "R,G,B", "Colour around the scene", "0,0,0 to 1000,1000,1000",
+               fmt::format("{},{},{}", color.rgb.r, color.rgb.g, color.rgb.b),
+               [](const std::string& text, cgmath::RgbColor<float>& rgb) { return Read(text, rgb); });
+  program.add_option("--env.hdri", options.env_hdri, "Image around the scene")
+      ->type_name("FILE")
+      ->group("Environment")
+      ->check(CheckImage);
+  settings.Add("--env.power", options.env_power, "Brightness of the environment", {0, 1e6f}, sky.power);
+  settings.Add("--env.transparent", options.env_transparent, "Leave the environment out of the picture", false);
+  settings.Add("--env.sun_elevation", options.env_sun_elevation, "Height of the sky's sun in degrees", {-90, 90},
+               sky.sun_elevation_degrees);
+  settings.Add("--env.sun_rotation", options.env_sun_rotation, "Compass direction of the sky's sun in degrees",
+               {-360, 360}, sky.sun_rotation_degrees);
+
+  settings.SetGroup("Post-processing");
+  settings.Add("--post.denoise", options.post_denoise, "Remove the noise", tone_mapping.denoise);
+  settings.Add("--post.exposure", options.post_exposure, "Brightness of the picture in stops", {-20, 20},
+               tone_mapping.exposure);
+  settings.Add("--post.tonemapper", options.post_tonemapper, "Tone mapping", tone_mapping.tonemap_operator_type);
+  settings.Add("--post.bloom", options.post_bloom, "Let bright light spill over", world::BloomGlareData().enable);
+}
+
+}  // namespace
+
+CommandLine ParseCommandLine(int argc, char** argv) {
+  application::CommandLineOptions options;
+  std::string scene, output, override;
+
+  CLI::App program("Renders a scene file to a picture, or shows it in a window.", "lumentide");
+  program.footer(
+      "Settings that aren't given stay as the scene has them. Brackets hold the value of a scene without its own.");
+  program.add_option("SCENE", scene, "Scene file to open")->type_name("FILE")->check(CheckScene);
+  program.add_option("--output", output, "Render to this file, .png or .exr, without a window, and end")
+      ->type_name("FILE")
+      ->check(CheckOutput);
+  program.add_option("--override", override, "JSON file with changes to the scene")
+      ->type_name("FILE")
+      ->check(CheckOverride);
+  program.add_flag("--dump-scene", options.dump_scene, "Print the scene's settings as JSON and end");
+  program.add_flag("--no-mcp", options.disable_mcp, "Don't let agents connect");
+  AddSettings(program, options);
+
+  try {
+    program.parse(argc, argv);
+    if (scene.empty() && (!output.empty() || options.dump_scene)) {
+      throw CLI::ValidationError(fmt::format("{} needs a scene file.", output.empty() ? "--dump-scene" : "--output"));
+    }
+  } catch (const CLI::CallForHelp&) {
+    fmt::print("{}", program.help());
+    return {};
+  } catch (const CLI::ParseError& error) {
+    fmt::print(stderr, "lumentide: {}\n", error.what());
+    return {.options = std::nullopt, .exit_code = kWrongCommandLine};
+  }
+
+  if (!scene.empty()) options.import_scene = scene;
+  if (!output.empty()) options.render_output = output;
+  if (!override.empty()) options.json_override = override;
+  // Both end by themselves, and nobody needs to look on.
+  options.exit_after_render = options.hidden_window = options.render_output || options.dump_scene;
+  return {.options = options, .exit_code = 0};
+}
+
+}  // namespace standalone
