@@ -19,6 +19,7 @@
 #include "postprocessing/PathTraceResultUploadSystem.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "postprocessing/ToneMapSystem.h"
+#include "scatter/ScatterSystem.h"
 #include "world/Dirty.h"
 #include "world/ImageCache.h"
 #include "world/TaskSystem.h"
@@ -78,7 +79,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add_empty(kIesLightPreview, {kMaterialPreview});
   add_empty(kAnimation, {});
   if (has_mcp) add_empty(kMcp, {kGui, kImport});
-  add_empty(kScatter, {kMaterialPreview, kGui});
+  add(kScatter, std::make_unique<scatter::ScatterSystem>(), {kMaterialPreview, kGui});
 
   Ids path_tracing_dependencies{kIesLightPreview, kAnimation, kCommandLineRender, kScatter};
   if (has_mcp) path_tracing_dependencies.push_back(kMcp);
