@@ -83,9 +83,7 @@ struct Geometry::Tree {
   Tree& operator=(const Tree&) = delete;
   ~Tree() { rtcReleaseScene(scene); }
 
-  void Attach(RTCGeometry geometry, uint32_t visibility) {
-    rtcSetGeometryMask(geometry, visibility);
-    rtcCommitGeometry(geometry);
+  void Attach(RTCGeometry geometry) {
     rtcAttachGeometry(scene, geometry);
     rtcReleaseGeometry(geometry);
   }
@@ -172,8 +170,10 @@ std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneDat
       for (size_t v = 0; v < positions.size(); ++v)
         placed[v] = transform_point(placement.object_to_world, positions[v]);
       SetTriangles(parts[i], *placement.triangles, positions.size());
+      rtcSetGeometryMask(parts[i], placement.visibility);
+      rtcCommitGeometry(parts[i]);
     });
-    for (size_t i = 0; i < parts.size(); ++i) tree->Attach(parts[i], g.still_[i].visibility);
+    for (const RTCGeometry part : parts) tree->Attach(part);
     if (!tree->Commit(cancelled)) return nullptr;
     g.still_tree_ = std::move(tree);
   }
@@ -203,7 +203,8 @@ std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneDat
     const RTCGeometry part = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
     LendBuffer(part, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, *mesh.positions, mesh.positions->size());
     SetTriangles(part, *mesh.triangles, mesh.positions->size());
-    tree.Attach(part, ~0u);
+    rtcCommitGeometry(part);
+    tree.Attach(part);
     tree.Commit(cancelled);
   });
   if (cancelled) return nullptr;
@@ -211,13 +212,16 @@ std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneDat
   if (!g.placed_.empty()) {
     auto tree = std::make_shared<Tree>(device);
     tree->instanced = g.mesh_trees_;
-    for (const uint32_t index : g.placed_) {
-      const InstanceData& instance = (*scene.instances)[index];
-      const RTCGeometry part = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
-      rtcSetGeometryInstancedScene(part, g.mesh_trees_[instance.mesh]->scene);
-      rtcSetGeometryTransform(part, 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
-      tree->Attach(part, instance.visibility);
-    }
+    std::vector<RTCGeometry> parts(g.placed_.size());
+    tbb::parallel_for(size_t{0}, parts.size(), [&](size_t i) {
+      const InstanceData& instance = (*scene.instances)[g.placed_[i]];
+      parts[i] = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
+      rtcSetGeometryInstancedScene(parts[i], g.mesh_trees_[instance.mesh]->scene);
+      rtcSetGeometryTransform(parts[i], 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
+      rtcSetGeometryMask(parts[i], instance.visibility);
+      rtcCommitGeometry(parts[i]);
+    });
+    for (const RTCGeometry part : parts) tree->Attach(part);
     if (!tree->Commit(cancelled)) return nullptr;
     g.placed_tree_ = std::move(tree);
   }

@@ -23,14 +23,9 @@ T Interpolate(const T& a, const T& b, const T& c, const Hit& hit) {
 Surfaces::Surfaces(const SceneData& scene) : instances_(scene.instances ? scene.instances->data() : nullptr) {
   meshes_.reserve(scene.meshes.size());
   for (const MeshData& mesh : scene.meshes) {
-    // Most meshes have one shader throughout: then there is nothing to look up.
-    const int* shader = Data(mesh.shader, mesh.triangles ? mesh.triangles->size() / 3 : 0);
-    if (shader && std::all_of(mesh.shader->begin(), mesh.shader->end(), [](int index) { return index == 0; })) {
-      shader = nullptr;
-    }
     const size_t corners = mesh.triangles ? mesh.triangles->size() / 3 * 3 : 0;
     const size_t vertices = mesh.positions ? mesh.positions->size() : 0;
-    meshes_.push_back({Data(mesh.positions, 1), Data(mesh.triangles, 3), shader,
+    meshes_.push_back({Data(mesh.positions, 1), Data(mesh.triangles, 3), Data(mesh.shader, corners / 3),
                        mesh.smooth && mesh.smooth->size() >= corners / 3 ? mesh.smooth.get() : nullptr,
                        Data(mesh.normals, vertices), Data(mesh.uv, corners), Data(mesh.tangents, corners),
                        Data(mesh.tangent_sign, corners), mesh.shaders.data(),

@@ -90,7 +90,10 @@ MeshData PackMesh(const Mesh& mesh, const MeshData* last) {
   MeshData data;
   data.positions = mesh.verts.share();
   data.triangles = mesh.triangles.share();
-  data.shader = Attribute(mesh.shader, triangle_count);
+  // Most meshes have one shader throughout: then there is nothing to look up.
+  if (std::ranges::any_of(mesh.shader, [](int index) { return index != 0; })) {
+    data.shader = Attribute(mesh.shader, triangle_count);
+  }
   data.smooth = Attribute(mesh.smooth, triangle_count);
   data.normals = Attribute(mesh.normal, mesh.verts.size());
   data.uv = Attribute(mesh.uv, corner_count);
