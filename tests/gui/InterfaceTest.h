@@ -11,8 +11,11 @@
 #include "gui/GuiSystem.h"
 #include "gui/ImGui.h"
 #include "imaging/ImageCache.h"
+#include "world/EngineState.h"
 #include "world/ImageCache.h"
+#include "world/Picking.h"
 #include "world/UiAutomation.h"
+#include "world/ViewportCamera.h"
 #include "world/World.h"
 
 // The whole interface, drawn into memory and driven by scripts. A test adds widgets of its own.
@@ -23,6 +26,10 @@ class InterfaceTest : public testing::Test {
   explicit InterfaceTest(cgmath::Size<int> size = {640, 480}) : gui(true, gui::UiCaptureOptions{.window_size = size}) {
     world.ctx().emplace<config::AppSettings>();
     world::SetImageCache(world, imaging::AggregateImageCache::MakeCache());
+    // Kept by systems that run beside the interface.
+    world.ctx().emplace<world::EngineState>();
+    world.ctx().emplace<world::PickMode>(world::PickMode::None);
+    world.ctx().emplace<world::ViewportCamera>();
   }
   ~InterfaceTest() override {
     if (started_) gui.OnDestroy(world);

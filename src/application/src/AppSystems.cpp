@@ -9,6 +9,7 @@
 #include "EmptySystem.h"
 #include "SystemIds.h"
 #include "apisketchup/SketchUpSystem.h"
+#include "camera/ViewportCameraSystem.h"
 #include "config/AppGlobals.h"
 #include "denoise/DenoiseSystem.h"
 #include "imaging/ImageCache.h"
@@ -19,7 +20,6 @@
 #include "postprocessing/PathTraceResultUploadSystem.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "postprocessing/ToneMapSystem.h"
-#include "scatter/ScatterSystem.h"
 #include "world/Dirty.h"
 #include "world/ImageCache.h"
 #include "world/TaskSystem.h"
@@ -79,7 +79,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add_empty(kIesLightPreview, {kMaterialPreview});
   add_empty(kAnimation, {});
   if (has_mcp) add_empty(kMcp, {kGui, kImport});
-  add(kScatter, std::make_unique<scatter::ScatterSystem>(), {kMaterialPreview, kGui});
+  add_empty(kScatter, {kMaterialPreview, kGui});
 
   Ids path_tracing_dependencies{kIesLightPreview, kAnimation, kCommandLineRender, kScatter};
   if (has_mcp) path_tracing_dependencies.push_back(kMcp);
@@ -98,7 +98,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add(kRenderResultSave, std::make_unique<postprocessing::RenderResultSaveSystem>(), {kCommandLineRender});
   add(kClearDirtyFlags, std::make_unique<world::ClearDirtyFlagsSystem>(), {kRenderResultSave});
   add_empty(kMaterialSave, {kClearDirtyFlags});
-  add_empty(kViewportCamera, {kGui, kToneMap});
+  add(kViewportCamera, std::make_unique<camera::ViewportCameraSystem>(), {kGui, kToneMap});
   add_empty(kLightOverlay, {kViewportCamera});
 }
 

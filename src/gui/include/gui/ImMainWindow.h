@@ -11,7 +11,9 @@ class AggregateImageCache;
 
 namespace gui {
 
-// All panels, menus and dialogs of the render window.
+class ImViewport;
+
+// All panels, menus and dialogs of the render window. Knows the rest of the system only through the world.
 class ImMainWindow {
  public:
   // `standalone` when no host application runs the renderer: then scenes are opened here.
@@ -23,13 +25,14 @@ class ImMainWindow {
   void Draw();
 
  private:
+  void HandleShortcuts();
+  void DrawMenuBar();
+
   world::World& world_;
   std::shared_ptr<imaging::AggregateImageCache> image_cache_;
   ImTextureCache& textures_;
   bool standalone_;
-
-  std::shared_ptr<const ImGuiTexture> picture_;
-  std::shared_ptr<const graphics::Texture> picture_source_;
+  std::unique_ptr<ImViewport> viewport_;
 };
 
 }  // namespace gui

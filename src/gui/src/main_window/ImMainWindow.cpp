@@ -1,34 +1,70 @@
 #include "gui/ImMainWindow.h"
 
-#include <algorithm>
+#include <utility>
 
-#include "world/PostProcessingResults.h"
+#include "gui/DpiScale.h"
+#include "gui/ImGui.h"
+#include "gui/PanelRequests.h"
+#include "viewport/ImViewport.h"
+#include "world/AppRequests.h"
+#include "world/LightSelection.h"
+#include "world/Material.h"
 #include "world/World.h"
 
 namespace gui {
+namespace {
+
+// Returns whether a scene is being imported.
+bool DrawLoadingWindow(const world::World& world) {
+  const auto* loading = world.ctx().find<world::DisplaySceneLoaderRequest>();
+  if (!loading) return false;
+
+  const ImGuiViewport& area = *ImGui::GetMainViewport();
+  const float width = 480 * world.ctx().get<DpiScale>().GetScale();
+  ImGui::SetNextWindowPos(area.GetCenter(), ImGuiCond_FirstUseEver, {0.5f, 0.5f});
+  ImGui::SetNextWindowSize({width, 0}, ImGuiCond_FirstUseEver);
+  if (ImGui::Begin("Loading Scene")) {
+    ImGui::IndeterminateProgressBar({-FLT_MIN, 0}, loading->path.ToString().c_str());
+  }
+  ImGui::End();
+  return true;
+}
+
+}  // namespace
 
 ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::AggregateImageCache> image_cache,
                            ImTextureCache& textures, bool standalone)
-    : world_(world), image_cache_(std::move(image_cache)), textures_(textures), standalone_(standalone) {}
+    : world_(world),
+      image_cache_(std::move(image_cache)),
+      textures_(textures),
+      standalone_(standalone),
+      viewport_(std::make_unique<ImViewport>(world)) {
+  world.ctx().emplace<world::SelectedLights>();
+  world.ctx().emplace<world::SelectedMaterial>();
+  // These take their places from the layout alone.
+  for (const char* window : {"Debug##Default", "Render Viewport"}) ImGui::ClearWindowSettings(window);
+}
 
 ImMainWindow::~ImMainWindow() = default;
 
 void ImMainWindow::Draw() {
-  const auto* result = world_.ctx().find<world::ToneMappedResult>();
-  const world::ResultTexture output = result ? result->output : world::ResultTexture();
-  if (output.texture != picture_source_) {
-    textures_.KeepUntilDrawn(std::move(picture_));
-    picture_source_ = output.texture;
-    picture_ = output.texture ? std::make_shared<const ImGuiTexture>(output.texture, output.size) : nullptr;
-  }
-  if (!picture_) return;
+  if (DrawLoadingWindow(world_)) return;
+
+  HandleShortcuts();
+  DrawMenuBar();
 
   const ImGuiViewport& area = *ImGui::GetMainViewport();
-  const ImVec2 size(static_cast<float>(output.size.width), static_cast<float>(output.size.height));
-  const float zoom = std::min({area.Size.x / size.x, area.Size.y / size.y, 1.0f});
-  const ImVec2 from((area.Size.x - size.x * zoom) / 2, (area.Size.y - size.y * zoom) / 2);
-  const ImVec2 to(from.x + size.x * zoom, from.y + size.y * zoom);
-  ImGui::GetBackgroundDrawList()->AddImage(picture_->GetImTextureId(), from, to, {0, 1}, {1, 0});
+  const float top = ImGui::GetFrameHeight();
+  ImGui::SetNextWindowPos({area.Pos.x, area.Pos.y + top});
+  ImGui::SetNextWindowSize({area.Size.x, area.Size.y - top});
+  viewport_->Draw();
+
+  auto& context = world_.ctx();
+  if (context.contains<ShowImGuiDemoWindow>()) {
+    bool open = true;
+    ImGui::ShowDemoWindow(&open);
+    if (!open) context.erase<ShowImGuiDemoWindow>();
+  }
 }
 
 }  // namespace gui

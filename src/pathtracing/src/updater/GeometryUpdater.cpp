@@ -108,9 +108,7 @@ GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, cons
     changed.insert(id);
   }
   objects_.Sweep(true);
-  if (applied_objects_.size() > objects_.GetSize()) {
-    std::erase_if(applied_objects_, [&](const auto& entry) { return !objects_.Find(entry.first); });
-  }
+  std::erase_if(applied_objects_, [&](const auto& entry) { return !objects_.Find(entry.first); });
   return changed;
 }
 

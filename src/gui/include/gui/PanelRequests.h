@@ -1,0 +1,17 @@
+#pragma once
+
+// What the panels of the render window ask of each other, all tags in the context.
+namespace gui {
+
+// Present while the viewport shows a button at each light.
+struct ShowLightOverlays {};
+
+// Present while these windows for developers are open.
+struct ShowViewportDebugWindow {};
+struct ShowImGuiDemoWindow {};
+
+// Requests: the scene editor shows this part of the scene.
+struct SelectCameraTabRequest {};
+struct SelectEnvironmentTabRequest {};
+
+}  // namespace gui

@@ -1,0 +1,115 @@
+#include "config/AppGlobals.h"
+#include "gui/ImGui.h"
+#include "gui/ImMainWindow.h"
+#include "gui/OpenLink.h"
+#include "gui/PanelRequests.h"
+#include "viewport/ImViewport.h"
+#include "world/Picking.h"
+#include "world/RenderRequests.h"
+#include "world/ViewportCamera.h"
+#include "world/World.h"
+
+// What the user does through menus and shortcuts. Nothing is done here: each item posts a request or sets a flag.
+namespace gui {
+namespace {
+
+using world::PickMode;
+
+void TogglePickMode(world::World& world, PickMode mode) {
+  auto& current = world.ctx().get<PickMode>();
+  current = current == mode ? PickMode::None : mode;
+}
+
+// An item that is checked while the flag is in the context.
+template <class Flag>
+void DrawFlagItem(world::World& world, const char* label) {
+  auto& context = world.ctx();
+  if (!ImGui::MenuItem(label, nullptr, context.contains<Flag>())) return;
+  if (!context.erase<Flag>()) context.emplace<Flag>();
+}
+
+void DrawPickItems(world::World& world) {
+  struct Item {
+    const char* label;
+    const char* shortcut;
+    PickMode mode;
+  };
+  constexpr Item kItems[] = {
+      {"Material Pick", "Ctrl+M", PickMode::Material},
+      {"Camera Focus Pick", "Ctrl+F", PickMode::Dof},
+      {"Info Pick", "Ctrl+I", PickMode::Info},
+      {"Near Clip Depth Pick", "Ctrl+J", PickMode::NearClip},
+  };
+  const auto current = world.ctx().get<PickMode>();
+  for (const Item& item : kItems) {
+    if (ImGui::MenuItem(item.label, item.shortcut, current == item.mode)) TogglePickMode(world, item.mode);
+  }
+}
+
+void DrawToolsMenu(world::World& world) {
+  if (!ImGui::BeginMenu("Tools")) return;
+  if (ImGui::BeginMenu("Zoom")) {
+    if (ImGui::MenuItem("Zoom In", "Ctrl+=")) world.ctx().emplace<world::ViewportZoomInRequest>();
+    if (ImGui::MenuItem("Zoom Out", "Ctrl+-")) world.ctx().emplace<world::ViewportZoomOutRequest>();
+    if (ImGui::MenuItem("Zoom to Fit", "Ctrl+0")) world.ctx().emplace<world::ViewportZoomToFitRequest>();
+    ImGui::EndMenu();
+  }
+  ImGui::Separator();
+  DrawFlagItem<ShowLightOverlays>(world, "Show Light Overlays");
+  ImGui::Separator();
+  DrawPickItems(world);
+  ImGui::EndMenu();
+}
+
+void DrawDebugMenu(world::World& world) {
+  if (!ImGui::BeginMenu("Debug")) return;
+  DrawFlagItem<ShowViewportDebugWindow>(world, "Viewport Debug Window");
+  DrawFlagItem<ShowImGuiDemoWindow>(world, "ImGui Demo");
+  ImGui::Separator();
+  if (ImGui::MenuItem("Dump Shader Graphs")) {
+    world.ctx().emplace<world::DumpShaderGraphsInDotFormatRequest>(config::AppGlobals::GetShaderGraphDotFileDir());
+  }
+  ImGui::EndMenu();
+}
+
+void DrawHelpMenu() {
+  if (!ImGui::BeginMenu("Help")) return;
+  if (ImGui::MenuItem("Open Documentation\u2026")) OpenLink(config::AppGlobals::GetDocumentationUrl());
+  if (ImGui::MenuItem("Get Help\u2026")) OpenLink(config::AppGlobals::GetGettingHelpUrl());
+  ImGui::EndMenu();
+}
+
+}  // namespace
+
+void ImMainWindow::HandleShortcuts() {
+  using world::input::Key;
+
+  auto& context = world_.ctx();
+  const auto is_pressed = [](Key key) { return ImGui::IsKeyChordPressed(ImGuiKeyModFlags_Ctrl, key); };
+  // One a frame.
+  if (is_pressed(Key::kEqual)) {
+    context.emplace<world::ViewportZoomInRequest>();
+  } else if (is_pressed(Key::kMinus)) {
+    context.emplace<world::ViewportZoomOutRequest>();
+  } else if (is_pressed(Key::k0)) {
+    context.emplace<world::ViewportZoomToFitRequest>();
+  } else if (is_pressed(Key::kJ)) {
+    TogglePickMode(world_, PickMode::NearClip);
+  } else if (is_pressed(Key::kI)) {
+    TogglePickMode(world_, PickMode::Info);
+  } else if (is_pressed(Key::kF)) {
+    TogglePickMode(world_, PickMode::Dof);
+  } else if (is_pressed(Key::kM)) {
+    TogglePickMode(world_, PickMode::Material);
+  }
+}
+
+void ImMainWindow::DrawMenuBar() {
+  if (!ImGui::BeginMainMenuBar()) return;
+  DrawToolsMenu(world_);
+  if (config::AppGlobals::IsInternalBuild()) DrawDebugMenu(world_);
+  DrawHelpMenu();
+  ImGui::EndMainMenuBar();
+}
+
+}  // namespace gui

@@ -1,0 +1,80 @@
+#include "viewport/LightButtons.h"
+
+#include <algorithm>
+
+#include "gui/ImGui.h"
+#include "gui/LightScreenPosition.h"
+#include "gui/PanelRequests.h"
+#include "world/Light.h"
+#include "world/LightSelection.h"
+#include "world/World.h"
+
+namespace gui {
+namespace {
+
+const char* GetIcon(world::LightType type) {
+  switch (type) {
+    case world::LightType::kArea:
+      return "\uE379";
+    case world::LightType::kDirectional:
+      return "\uE17A";
+    case world::LightType::kPoint:
+      return "\uE1C1";
+    case world::LightType::kSpot:
+      return "\uE527";
+  }
+  return "\uE1C1";
+}
+
+bool IsSelected(const world::World& world, util::UUID light) {
+  const auto* selection = world.ctx().find<world::SelectedLights>();
+  return selection && std::ranges::find(selection->ids, light) != selection->ids.end();
+}
+
+// Returns whether it was clicked.
+bool DrawButton(const world::Light& light, const ImVec2& center, bool selected) {
+  const char* icon = GetIcon(light.type);
+  const ImVec2 padding = ImGui::GetStyle().FramePadding;
+  const ImVec2 text = ImGui::CalcTextSize(icon);
+  const ImVec2 size(text.x + 2 * padding.x, text.y + 2 * padding.y);
+
+  int colors = 0;
+  const auto push = [&colors](ImGuiCol index, ImU32 color) {
+    ImGui::PushStyleColor(index, color);
+    ++colors;
+  };
+  if (selected) {
+    push(ImGuiCol_Button, IM_COL32(255, 147, 6, 255));
+    push(ImGuiCol_ButtonHovered, IM_COL32(255, 168, 60, 255));
+    push(ImGuiCol_ButtonActive, IM_COL32(255, 147, 6, 255));
+    push(ImGuiCol_Text, IM_COL32(28, 26, 24, 255));
+  } else if (!light.enabled) {
+    push(ImGuiCol_Text, ImGui::GetColorU32(ImGuiCol_TextDisabled));
+  }
+  ImGui::SetCursorScreenPos({center.x - size.x / 2, center.y - size.y / 2});
+  const bool clicked = ImGui::Button(icon, size);
+  ImGui::PopStyleColor(colors);
+  return clicked;
+}
+
+}  // namespace
+
+void DrawLightButtons(world::World& world) {
+  if (!world.ctx().contains<ShowLightOverlays>()) return;
+
+  for (const auto [id, light, place] : world.view<const world::Light, const LightScreenPosition>().each()) {
+    const util::UUID uuid = world.get<util::UUID>(id);
+    ImGui::PushID(reinterpret_cast<const void*>(uuid.Value()));
+    const bool clicked = DrawButton(light, {place.position.x, place.position.y}, IsSelected(world, uuid));
+    ImGui::PopID();
+    if (!clicked) continue;
+
+    if (ImGui::GetIO().KeyCtrl) {
+      world::ToggleLightSelection(world, uuid);
+    } else {
+      world::SelectLight(world, uuid);
+    }
+  }
+}
+
+}  // namespace gui

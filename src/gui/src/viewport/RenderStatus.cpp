@@ -1,0 +1,188 @@
+#include "viewport/RenderStatus.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+#include <string>
+
+#include "gui/DpiScale.h"
+#include "gui/ImGui.h"
+#include "world/EngineState.h"
+#include "world/Picking.h"
+#include "world/PostProcessingResults.h"
+#include "world/ViewportCamera.h"
+#include "world/World.h"
+
+namespace gui {
+namespace {
+
+constexpr ImU32 kRed = IM_COL32(242, 105, 105, 255);
+constexpr ImU32 kBlue = IM_COL32(77, 179, 255, 255);
+constexpr ImU32 kYellow = IM_COL32(255, 200, 50, 255);
+constexpr ImU32 kGreen = IM_COL32(102, 204, 102, 255);
+constexpr ImU32 kOrange = IM_COL32(204, 153, 77, 255);
+
+// Puts texts and bars side by side, all in the middle of the line's height.
+class Line {
+ public:
+  explicit Line(float scale) : scale_(scale), top_(ImGui::GetCursorPosY()) {}
+
+  void Add(const std::string& text, ImU32 color, const char* tooltip = nullptr) {
+    StartItem(0);
+    ImGui::AlignTextToFramePadding();
+    ImGui::PushStyleColor(ImGuiCol_Text, color);
+    ImGui::TextUnformatted(text.c_str());
+    ImGui::PopStyleColor();
+    if (tooltip) DrawTooltip(tooltip);
+  }
+  void Add(const std::string& text, const char* tooltip = nullptr) {
+    Add(text, ImGui::GetColorU32(ImGuiCol_Text), tooltip);
+  }
+  void AddDimmed(const std::string& text, const char* tooltip = nullptr) {
+    Add(text, ImGui::GetColorU32(ImGuiCol_TextDisabled), tooltip);
+  }
+
+  // Without a fraction the bar only shows that something goes on.
+  void AddBar(std::optional<float> fraction) {
+    const ImVec2 size(80 * scale_, 6 * scale_);
+    const float gap = ImGui::GetStyle().ItemSpacing.x;
+    StartItem(gap);
+    ImGui::SetCursorPosY(top_ + (ImGui::GetFrameHeight() - size.y) / 2);
+    ImGui::PushStyleVar(ImGuiStyleVar_FrameRounding, 0);
+    if (fraction) {
+      ImGui::ProgressBar(*fraction, size, "");
+    } else {
+      ImGui::IndeterminateProgressBar(size);
+    }
+    ImGui::PopStyleVar();
+    gap_ = gap;
+  }
+
+ private:
+  void StartItem(float gap) {
+    if (!empty_) ImGui::SameLine(0, std::max(gap, gap_));
+    ImGui::SetCursorPosY(top_);
+    empty_ = false;
+    gap_ = 0;
+  }
+
+  void DrawTooltip(const char* text) const {
+    ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {8 * scale_, 6 * scale_});
+    ImGui::SetItemTooltip("%s", text);
+    ImGui::PopStyleVar();
+  }
+
+  float scale_;
+  float top_;
+  float gap_ = 0;  // before the next item
+  bool empty_ = true;
+};
+
+std::string FormatTime(float milliseconds) {
+  const auto seconds = static_cast<long long>(milliseconds / 1000);
+  return fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+ImU32 GetStateColor(world::RenderState state) {
+  if (state == world::RenderState::kFinished) return kBlue;
+  return state == world::RenderState::kPaused ? kYellow : kGreen;
+}
+
+void DrawProgress(Line& line, const world::EngineState& engine, const world::ToneMappedResult& result, float zoom) {
+  // Figures of an older state of the scene would mislead.
+  world::PathTraceOutputStats stats;
+  stats.target_samples = static_cast<std::uint64_t>(engine.pre_processing.target_samples);
+  if (result.output.texture && result.stats.scene_update_level == engine.update_level) stats = result.stats;
+
+  line.Add(ToString(engine.state), GetStateColor(engine.state));
+  line.AddBar(stats.target_samples > 0 ? static_cast<float>(stats.samples) / static_cast<float>(stats.target_samples)
+                                       : 0.0f);
+  line.Add(fmt::format("{}/{} samples", stats.samples, stats.target_samples),
+           "Samples per pixel - higher values reduce noise and improve image quality");
+  line.AddDimmed(" | ");
+  line.Add(FormatTime(stats.render_time_ms), "Elapsed render time");
+  line.AddDimmed(" | ");
+  if (engine.pre_processing.gpu) {
+    line.Add("GPU", kGreen, "Rendering on GPU (graphics card) - fast");
+  } else {
+    line.Add("CPU", kOrange, "Rendering on CPU (processor) - slower than GPU");
+  }
+  const cgmath::Size<int>& resolution = engine.pre_processing.resolution;
+  line.AddDimmed(fmt::format(" |  {} x {}", resolution.width, resolution.height),
+                 "Output resolution in pixels (width x height)");
+  line.AddDimmed(fmt::format(" |  {} triangles", engine.pre_processing.triangle_count),
+                 "Total triangle count - more triangles may slow down rendering");
+  if (result.output.texture) {
+    line.AddDimmed(fmt::format(" |  {}%", static_cast<int>(zoom * 100)), "Viewport zoom level");
+  }
+}
+
+void DrawKernelLoading(Line& line, const engine::KernelLoadingData& loading) {
+  line.Add("Preparing the GPU",
+           "Lumentide prepares its GPU programs for your graphics card. After an install or update this takes a few "
+           "minutes, later renders start right away.");
+  line.AddBar(loading.progress);
+  if (loading.progress) line.Add(fmt::format("{}%", static_cast<int>(*loading.progress * 100)));
+}
+
+void DrawState(Line& line, const world::EngineState& engine, const world::ToneMappedResult& result, float zoom) {
+  switch (engine.state) {
+    case world::RenderState::kFailed:
+      return line.Add("RENDER FAILED - PLEASE RESTART SKETCHUP", kRed);
+    case world::RenderState::kIdle:
+      return line.Add("Idle");
+    case world::RenderState::kPreProcessing:
+      line.Add("Pre-processing");
+      return line.AddBar(std::nullopt);
+    case world::RenderState::kRendering:
+      if (engine.kernel_loading.loading) return DrawKernelLoading(line, engine.kernel_loading);
+      [[fallthrough]];
+    case world::RenderState::kFinished:
+    case world::RenderState::kPaused:
+      return DrawProgress(line, engine, result, zoom);
+  }
+}
+
+const char* GetPickModeSuffix(world::PickMode mode) {
+  switch (mode) {
+    case world::PickMode::None:
+      return "";
+    case world::PickMode::Dof:
+      return " | Camera Focus Pick";
+    case world::PickMode::Info:
+      return " | Info Pick";
+    case world::PickMode::Material:
+      return " | Material Pick";
+    case world::PickMode::NearClip:
+      return " | Near Clip Depth Pick";
+  }
+  return "";
+}
+
+}  // namespace
+
+void DrawRenderStatus(const world::World& world, const world::ToneMappedResult& result) {
+  const auto& context = world.ctx();
+  const auto& camera = context.get<world::ViewportCamera>();
+  const float margin = 8 * context.get<DpiScale>().GetScale();
+
+  ImGui::PushStyleColor(ImGuiCol_ChildBg, IM_COL32(24, 25, 26, 255));
+  if (ImGui::BeginChild("RenderStats", {0, 0}, ImGuiChildFlags_None, ImGuiWindowFlags_NoScrollbar)) {
+    ImGui::SetCursorPosX(margin);
+    Line line(context.get<DpiScale>().GetScale());
+    DrawState(line, context.get<world::EngineState>(), result, camera.zoom_level);
+
+    if (Contains(GetRenderResult(camera), camera.mouse_position)) {
+      const cgmath::Tuple2<int> pixel = GetPixelUnderMouse(camera);
+      const std::string text =
+          fmt::format("({}, {}){}", pixel.x, pixel.y, GetPickModeSuffix(context.get<world::PickMode>()));
+      ImGui::SetCursorPos({ImGui::GetWindowWidth() - ImGui::CalcTextSize(text.c_str()).x - margin, 0});
+      ImGui::AlignTextToFramePadding();
+      ImGui::TextUnformatted(text.c_str());
+    }
+  }
+  ImGui::EndChild();
+  ImGui::PopStyleColor();
+}
+
+}  // namespace gui
