@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "AnalyticsSystem.h"
+#include "AnimationSystem.h"
 #include "AppSettingsSystem.h"
 #include "CommandLineOverrideSystem.h"
 #include "CommandLineRenderSystem.h"
@@ -77,7 +78,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   if (has_host) runner_.AddReference(kSketchUp, {kImport}, *sketchup_);
   add_empty(kMaterialPreview, {has_host ? kSketchUp : kImport});
   add_empty(kIesLightPreview, {kMaterialPreview});
-  add_empty(kAnimation, {});
+  add(kAnimation, std::make_unique<AnimationSystem>(), {});
   if (has_mcp) add_empty(kMcp, {kGui, kImport});
   add_empty(kScatter, {kMaterialPreview, kGui});
 

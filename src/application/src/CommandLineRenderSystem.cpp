@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "ExitCodes.h"
+#include "FinishedPicture.h"
 #include "util/LowerCase.h"
 #include "world/AppRequests.h"
 #include "world/Camera.h"
@@ -96,12 +97,8 @@ void CommandLineRenderSystem::OnUpdate(world::World& world) {
 void CommandLineRenderSystem::MaybeSaveOutput(world::World& world) {
   if (output_requested_ || !output_) return;
 
-  const auto* result = world.ctx().find<world::ToneMappedResult>();
-  if (!result || result->stats.target_samples == 0 || result->stats.samples < result->stats.target_samples) return;
-  if (result->stats.denoising_pending || !IsUpToDate(world, result->stats)) return;
-
-  const auto* exposure = world.ctx().find<world::AutoExposureResult>();
-  if (exposure && exposure->metering) return;
+  const auto* picture = FindFinishedPicture(world);
+  if (!picture || !IsUpToDate(world, picture->stats)) return;
 
   output_requested_ = true;
   if (!RequestSave(*output_, world) && exit_after_render_) ExitWithFailure(world);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+
+#include "AnimationPlan.h"
+#include "world/ISystem.h"
+
+namespace application {
+
+// Renders the host's scenes as a numbered series of pictures: moves the camera, waits for the finished render, asks for
+// its file and goes on. At the end the scene is as it was.
+class AnimationSystem final : public ISystem {
+ public:
+  void OnInit(world::World&) override {}
+  void OnUpdate(world::World& world) override;
+  void OnDestroy(world::World& world) override;
+
+ private:
+  struct Running {
+    world::SketchUpAnimation settings;
+    AnimationPlan plan;
+    int rendered_frames = 0;
+    std::chrono::steady_clock::time_point start;
+    // Frames of this update level show the camera where it is now. Known once the path tracer has seen it.
+    std::optional<std::uint32_t> camera_level;
+
+    // What the animation changes.
+    std::optional<cgmath::LookAt> look_at;
+    std::optional<cgmath::Size<int>> resolution;
+    std::optional<int> samples_per_pixel;
+    std::optional<cgmath::Vector3f> sun_direction;
+  };
+
+  void Start(world::World& world);
+  void ApplyOverrides(world::World& world);
+  void ApplyFrame(world::World& world);
+  void Advance(world::World& world);
+  void Finish(world::World& world, bool completed);
+
+  std::optional<Running> running_;
+};
+
+}  // namespace application

@@ -1,0 +1,172 @@
+#include "AppLoop.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <stdexcept>
+
+#include "../util/TemporaryFolder.h"
+#include "LogLines.h"
+#include "apisketchup/SketchUpSystem.h"
+#include "application/AppState.h"
+#include "world/Animation.h"
+#include "world/AppRequests.h"
+#include "world/SketchUpModel.h"
+#include "world/SketchUpScenes.h"
+
+namespace application {
+namespace {
+
+using testing::HasSubstr;
+using Host = config::HostAppDescriptor;
+
+const Host kSketchUp(Host::Type::kSketchUp, "SketchUp", "26");
+const Host kStandalone(Host::Type::kStandalone, "Lumentide", "");
+
+// Does in each frame what a test wants.
+class ScriptedSystem final : public ISystem {
+ public:
+  explicit ScriptedSystem(std::function<void()> script) : script_(std::move(script)) {}
+  void OnInit(world::World&) override {}
+  void OnUpdate(world::World&) override { script_(); }
+  void OnDestroy(world::World&) override {}
+
+ private:
+  std::function<void()> script_;
+};
+
+class RunTest : public testing::Test {
+ protected:
+  RunTest() { setenv("HOME", folder_.operator const util::Path&().ToString().c_str(), 1); }
+  ~RunTest() override { setenv("HOME", home_.c_str(), 1); }
+
+  static std::shared_ptr<AppLoop> MakeLoop() {
+    return std::make_shared<AppLoop>(kSketchUp, util::Path(), CommandLineOptions{.hidden_window = true});
+  }
+
+  static void AddScript(AppLoop& loop, std::function<void()> script) {
+    world::SystemsRunner& runner = loop.GetRun()->systems.GetRunner();
+    runner.AddSystem(100, std::make_unique<ScriptedSystem>(std::move(script)), {});
+    runner.OnInit(loop.GetRun()->world);
+  }
+
+  TemporaryFolder folder_;
+  std::string home_ = std::getenv("HOME");
+  std::weak_ptr<su::SketchUpSystem> host_slot_;
+};
+
+TEST_F(RunTest, RegistersTheSystemsThatFitTheRun) {
+  const auto get_order = [](const Host& host, const CommandLineOptions& options) {
+    return AppWorld(host, util::Path(), options).systems.GetRunner().TopologicalSort();
+  };
+  std::vector<world::SystemId> expected{0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12,
+                                        14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 25, 26, 27};
+  EXPECT_EQ(get_order(kSketchUp, {.hidden_window = true}), expected);
+  EXPECT_EQ(get_order(kSketchUp, {.ui_capture = gui::UiCaptureOptions()}), expected);
+  std::erase(expected, 9);
+  EXPECT_EQ(get_order(kStandalone, {.hidden_window = true}), expected);
+}
+
+TEST_F(RunTest, EndsAfterTheFrameInWhichItIsAskedTo) {
+  const auto loop = MakeLoop();
+  loop->Start(host_slot_);
+  EXPECT_FALSE(host_slot_.expired());
+
+  int frames = 0;
+  AddScript(*loop, [&] {
+    ++frames;
+    EXPECT_FALSE(loop->RunFrame());  // as a host does that waits for something
+    loop->End();
+    EXPECT_TRUE(loop->GetRun());
+  });
+  EXPECT_TRUE(loop->RunFrame());
+  EXPECT_EQ(frames, 1);
+  EXPECT_FALSE(loop->GetRun());
+  EXPECT_FALSE(loop->is_running);
+  EXPECT_TRUE(host_slot_.expired());
+  EXPECT_FALSE(loop->RunFrame());
+}
+
+TEST_F(RunTest, StartsAnewAfterTheFrameInWhichItIsAskedTo) {
+  const auto loop = MakeLoop();
+  loop->Start(host_slot_);
+  AddScript(*loop, [&] { loop->Start(host_slot_); });
+  loop->RunFrame();
+  EXPECT_FALSE(loop->GetRun());
+  EXPECT_TRUE(loop->RunFrame());
+  EXPECT_TRUE(loop->GetRun());
+  EXPECT_TRUE(loop->is_running);
+  EXPECT_FALSE(host_slot_.expired());
+  loop->End();
+}
+
+TEST_F(RunTest, GoesOnAfterAFrameThatFailed) {
+  const auto loop = MakeLoop();
+  loop->Start(host_slot_);
+  int frames = 0;
+  AddScript(*loop, [&] {
+    if (++frames == 1) throw std::runtime_error("no luck");
+  });
+  {
+    LogLines log;
+    EXPECT_TRUE(loop->RunFrame());
+    EXPECT_THAT(log.Take(), HasSubstr("A frame failed: no luck"));
+  }
+  EXPECT_TRUE(loop->RunFrame());
+  EXPECT_EQ(frames, 2);
+  loop->End();
+}
+
+TEST_F(RunTest, CompletesTheFrameThatAsksForTheEnd) {
+  const auto loop = MakeLoop();
+  loop->Start(host_slot_);
+  loop->GetRun()->world.ctx().emplace<world::ExitAppRequest>(3);
+  loop->RunFrame();
+  EXPECT_TRUE(loop->GetRun());
+  loop->RunFrame();
+  EXPECT_FALSE(loop->GetRun());
+  EXPECT_EQ(loop->exit_code, 3);
+}
+
+TEST_F(RunTest, KeepsTheSceneAsTheUserLeftIt) {
+  const auto loop = MakeLoop();
+  loop->Start(host_slot_);
+  loop->End();
+  EXPECT_FALSE(loop->scene_document) << "there was no model";
+
+  loop->Start(host_slot_);
+  world::World& world = loop->GetRun()->world;
+  world.ctx().emplace<world::SketchUpModel>();
+  world.ctx().emplace<world::SketchUpAnimation>();
+  world.ctx().emplace<world::SketchUpScenes>().scenes = {{.include_in_animation = true}};
+  world.ctx().emplace<world::AnimationSettingsOverrides>().override_resolution = true;
+  world::CreateCameraEntity(world, {.resolution = {1234, 567}});
+  world.ctx().emplace<world::StartAnimationRequest>();
+  loop->RunFrame();
+  ASSERT_TRUE(world.ctx().contains<world::AnimationRenderMode>());
+  loop->End();
+  EXPECT_THAT(loop->scene_document.value_or(""), HasSubstr("1234"));
+}
+
+TEST_F(RunTest, LeavesNoThreadsBehind) {
+  const auto count_threads = [] {
+    const std::filesystem::directory_iterator threads("/proc/self/task");
+    return std::distance(begin(threads), end(threads));
+  };
+  // Libraries keep workers of their own from their first use on.
+  std::ptrdiff_t threads = 0;
+  for (int i = 0; i < 5; ++i) {
+    AppState app(kStandalone, util::Path(), {.hidden_window = true});
+    app.RunLoop(false);
+    EXPECT_TRUE(app.IsRenderWindowVisible());
+    app.RequestStop();
+    app.RunLoop(false);
+    if (i == 1) threads = count_threads();
+  }
+  EXPECT_LE(count_threads(), threads);
+}
+
+}  // namespace
+}  // namespace application
