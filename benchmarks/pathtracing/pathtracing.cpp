@@ -44,10 +44,14 @@ world::TriangleMesh MakeGrid() {
 }
 
 // From the change of an entity to its first frame at 1280 × 720, in a scene of a million triangles.
-void EditToFirstFrame(benchmark::State& state, const std::function<world::Entity(TestScene&)>& edit) {
+void EditToFirstFrame(benchmark::State& state, int object_count, const std::function<world::Entity(TestScene&)>& edit) {
   spdlog::set_level(spdlog::level::warn);
   TestScene scene(100'000, {1280, 720});
   scene.square.Get<world::Mesh>() = MakeMesh(MakeGrid());
+  for (int i = 1; i < object_count; ++i) {
+    const cgmath::Vector3f offset{static_cast<float>(i % 300), static_cast<float>(i / 300), 0};
+    world::CreateObjectEntity(scene.world, MakeObject(scene.square.Get<util::UUID>(), cgmath::Translation(offset)));
+  }
   scene.Start();
   const auto shows_the_scene = [&] {
     return scene.Output().image && scene.Output().stats.scene_update_level == scene.SubmittedLevel();
@@ -64,22 +68,25 @@ void EditToFirstFrame(benchmark::State& state, const std::function<world::Entity
   }
 }
 
+world::Entity MoveObject(TestScene& scene) {
+  scene.floor.Get<world::Object>().object_to_world.t.x += 0.001f;
+  return scene.floor;
+}
+
 #define BENCHMARK_EDIT(name, ...) \
   BENCHMARK_CAPTURE(EditToFirstFrame, name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(20)
 
-BENCHMARK_EDIT(Camera, [](TestScene& scene) {
+BENCHMARK_EDIT(Camera, 1, [](TestScene& scene) {
   scene.camera.Get<world::Camera>().look_at.position.x += 0.001f;
   return scene.camera;
 });
-BENCHMARK_EDIT(Material, [](TestScene& scene) {
+BENCHMARK_EDIT(Material, 1, [](TestScene& scene) {
   scene.floor_color.Get<world::Texture>().data = world::ConstantTexture{{0, 1, 0}};
   return scene.floor_color;
 });
-BENCHMARK_EDIT(Object, [](TestScene& scene) {
-  scene.floor.Get<world::Object>().object_to_world.t.x += 0.001f;
-  return scene.floor;
-});
-BENCHMARK_EDIT(Mesh, [](TestScene& scene) {
+BENCHMARK_EDIT(Object, 1, MoveObject);
+BENCHMARK_EDIT(OneOf100000Objects, 100'000, MoveObject);
+BENCHMARK_EDIT(Mesh, 1, [](TestScene& scene) {
   scene.square.Get<world::Mesh>() = MakeMesh(*scene.square.Get<world::Mesh>().mesh);
   return scene.square;
 });

@@ -40,6 +40,14 @@ TEST_F(AutoExposure, FollowsSmallChangesSlowly) {
   EXPECT_GT(after, before - 0.1f);
 }
 
+TEST_F(AutoExposure, TakesACompensationAtOnceOnAFinishedRender) {
+  Set(world::AutoExposureData{.enabled = true});
+  const float before = Meter(0.18f).value();
+  Set(world::AutoExposureData{.enabled = true, .compensation = 1});
+  RunFrame();
+  EXPECT_FLOAT_EQ(world_.ctx().get<world::AutoExposureResult>().exposure.value(), before + 1);
+}
+
 TEST_F(AutoExposure, GivesWayToTheManualExposureWhenOff) {
   Set(world::ToneMappingData{.exposure = 2, .tonemap_operator_type = world::ToneMappingOperator::kLinear});
   EXPECT_EQ(Meter(0.25f), std::nullopt);

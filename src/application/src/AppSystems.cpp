@@ -21,6 +21,7 @@
 #include "postprocessing/PathTraceResultUploadSystem.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "postprocessing/ToneMapSystem.h"
+#include "scatter/ScatterSystem.h"
 #include "world/Dirty.h"
 #include "world/ImageCache.h"
 #include "world/TaskSystem.h"
@@ -80,7 +81,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add_empty(kIesLightPreview, {kMaterialPreview});
   add(kAnimation, std::make_unique<AnimationSystem>(), {});
   if (has_mcp) add_empty(kMcp, {kGui, kImport});
-  add_empty(kScatter, {kMaterialPreview, kGui});
+  add(kScatter, std::make_unique<scatter::ScatterSystem>(), {kMaterialPreview, kGui});
 
   Ids path_tracing_dependencies{kIesLightPreview, kAnimation, kCommandLineRender, kScatter};
   if (has_mcp) path_tracing_dependencies.push_back(kMcp);

@@ -103,9 +103,12 @@ void Interface::UpdateScale(world::World& world) {
 }
 
 double Interface::TickClock() {
+  constexpr double kUsualFrame = 1.0 / 60;
+  // Nobody watches: the same script always gives the same pictures.
+  if (!window_) return kUsualFrame;
+
   const Clock::time_point now = Clock::now();
-  const std::chrono::duration<double> passed =
-      last_frame_ ? now - *last_frame_ : std::chrono::duration<double>(1.0 / 60);
+  const std::chrono::duration<double> passed = now - last_frame_.value_or(now - std::chrono::milliseconds(16));
   last_frame_ = now;
   // ImGui refuses frames that take no time.
   return std::max(passed.count(), 0.00001);

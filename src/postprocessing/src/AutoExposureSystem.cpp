@@ -5,10 +5,10 @@
 #include <deque>
 #include <numeric>
 
+#include "postprocessing/Metering.h"
 #include "RenderTarget.h"
 #include "Settings.h"
 #include "graphics/sokol/Readback.h"
-#include "postprocessing/Metering.h"
 #include "shaders/Histogram.h"
 #include "world/PostProcessingResults.h"
 
@@ -63,6 +63,8 @@ sg_shader_desc DescribeHistogram() {
   return shader;
 }
 
+constexpr float kDarkest = -4, kBrightest = 16;  // stops
+
 // Follows the metered value as an eye does: slowly, but over a large step at once.
 float Adapt(std::optional<float> previous, float target) {
   constexpr float kLargeStep = 2;          // stops
@@ -87,9 +89,16 @@ struct AutoExposureSystem::State {
   world::PathTraceOutputStats stats;
 
   std::optional<float> exposure;
+  float compensation = 0;  // that the exposure holds
   std::deque<std::shared_ptr<const graphics::sokol::BufferReadback>> pending;  // oldest first
 
-  void TakeMeasurements(float compensation) {
+  // What the user sets is there at once, also on a finished render, of which nothing new is measured.
+  void Compensate(float wanted) {
+    if (exposure) *exposure = std::clamp(*exposure + wanted - compensation, kDarkest, kBrightest);
+    compensation = wanted;
+  }
+
+  void TakeMeasurements() {
     for (; !pending.empty() && pending.front()->done; pending.pop_front()) {
       const auto& readback = *pending.front();
       Histogram counts;
@@ -100,7 +109,7 @@ struct AutoExposureSystem::State {
       const int total = std::accumulate(counts.begin(), counts.end(), 0);
       const float mean = detail::ComputeHistogramPercentileAverage(counts, total, 0.4f, 0.97f);
       if (!(mean > 0)) continue;
-      exposure = Adapt(exposure, std::clamp(compensation - std::log2(mean / 0.18f), -4.0f, 16.0f));
+      exposure = Adapt(exposure, std::clamp(compensation - std::log2(mean / 0.18f), kDarkest, kBrightest));
     }
   }
 
@@ -150,7 +159,8 @@ void AutoExposureSystem::OnUpdate(world::World& world) {
     return;
   }
 
-  state_->TakeMeasurements(settings.compensation);
+  state_->Compensate(settings.compensation);
+  state_->TakeMeasurements();
   result = {state_->exposure, !state_->pending.empty()};
 
   const auto* frame = world.ctx().find<world::RawResult>();

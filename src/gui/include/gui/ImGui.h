@@ -13,9 +13,25 @@ enum ImGuiChildFlags_ {
   ImGuiChildFlags_None = 0,
   ImGuiChildFlags_Borders = 1 << 0,
   ImGuiChildFlags_AlwaysUseWindowPadding = 1 << 1,
+  ImGuiChildFlags_ResizeX = 1 << 2,      // the user drags its right border; `size` is only the first one
   ImGuiChildFlags_AutoResizeY = 1 << 5,  // as high as its content was in the last frame
 };
 using ImGuiChildFlags = int;
+
+// Lists in which several items can be selected. The caller keeps the selection and changes it as the requests say, in
+// their order. An item is named by a number of the caller's, usually its index.
+enum ImGuiSelectionRequestType { ImGuiSelectionRequestType_SetAll, ImGuiSelectionRequestType_SetRange };
+struct ImGuiSelectionRequest {
+  ImGuiSelectionRequestType Type;
+  bool Selected;
+  ImS64 RangeFirstItem;  // may come after the last one
+  ImS64 RangeLastItem;
+};
+struct ImGuiMultiSelectIO {
+  ImVector<ImGuiSelectionRequest> Requests;
+};
+enum ImGuiMultiSelectFlags_ { ImGuiMultiSelectFlags_None = 0, ImGuiMultiSelectFlags_ClearOnEscape = 1 << 0 };
+using ImGuiMultiSelectFlags = int;
 
 namespace ImGui {
 
@@ -38,12 +54,21 @@ bool ImageButton(const char* id, ImTextureID texture, const ImVec2& size, const 
 // Underlined text that opens a web page.
 void TextLinkOpenURL(const char* label, const char* url);
 
+// Both return what to change. Between them stand the items, each a SelectableInMultiSelect.
+const ImGuiMultiSelectIO& BeginMultiSelect(ImGuiMultiSelectFlags flags = 0);
+const ImGuiMultiSelectIO& EndMultiSelect();
+void SelectableInMultiSelect(const char* label, bool selected, ImS64 item, ImGuiSelectableFlags flags = 0,
+                             const ImVec2& size = {0, 0});
+
 // Forgets place and size of a window that the layout file remembers.
 void ClearWindowSettings(const char* window_name);
 
 // True in the frame in which the key goes down while exactly these modifiers are held, whatever has the focus. Without
 // a modifier the key itself is left to text fields.
 bool IsKeyChordPressed(ImGuiKeyModFlags modifiers, world::input::Key key);
+
+// The keys bring the focus to the next item while its window is the one in use.
+void SetNextItemShortcut(ImGuiKeyModFlags modifiers, world::input::Key key);
 
 }  // namespace ImGui
 

@@ -50,6 +50,23 @@ float GetContentHeight(const char* id, bool padded) {
   return child->DC.CursorMaxPos.y - child->DC.CursorStartPos.y + padding;
 }
 
+// The width that the user gave a child, whose right border is a handle.
+float DrawWidthHandle(const char* id, const ImVec2& size) {
+  constexpr float kMinWidth = 50;
+
+  const ImGuiWindow* window = ImGui::GetCurrentWindow();
+  const ImVec2 available = ImGui::GetContentRegionAvail();
+  const float spacing = ImGui::GetStyle().ItemSpacing.x;
+  const ImGuiID handle = ImHashStr("##resize", 0, ImGui::GetID(id));
+  float* width = ImGui::GetStateStorage()->GetFloatRef(handle, size.x);
+  float rest = available.x - *width;
+  const ImVec2 corner = window->DC.CursorPos + ImVec2(*width + spacing / 2 - 1, 0);
+  const float height = size.y > 0 ? size.y : std::max(available.y + size.y, 1.0f);
+  ImGui::SplitterBehavior({corner, corner + ImVec2(2, height)}, handle, ImGuiAxis_X, width, &rest, kMinWidth, kMinWidth,
+                          spacing / 2);
+  return *width;
+}
+
 }  // namespace
 
 namespace ImGui {
@@ -92,6 +109,7 @@ bool BeginChild(const char* id, const ImVec2& size, ImGuiChildFlags child_flags,
   const bool padded = has_border || (child_flags & ImGuiChildFlags_AlwaysUseWindowPadding);
   if (padded) window_flags |= ImGuiWindowFlags_AlwaysUseWindowPadding;
   ImVec2 actual_size = size;
+  if (child_flags & ImGuiChildFlags_ResizeX) actual_size.x = DrawWidthHandle(id, size);
   if (child_flags & ImGuiChildFlags_AutoResizeY) {
     window_flags |= ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse;
     actual_size.y = GetContentHeight(id, padded);
@@ -141,6 +159,12 @@ void ClearWindowSettings(const char* window_name) {
 
 bool IsKeyChordPressed(ImGuiKeyModFlags modifiers, world::input::Key key) {
   return GetIO().KeyMods == modifiers && IsKeyPressed(static_cast<int>(key), false);
+}
+
+void SetNextItemShortcut(ImGuiKeyModFlags modifiers, world::input::Key key) {
+  if (IsWindowFocused(ImGuiFocusedFlags_RootAndChildWindows) && IsKeyChordPressed(modifiers, key)) {
+    SetKeyboardFocusHere();
+  }
 }
 
 }  // namespace ImGui

@@ -1,7 +1,8 @@
 #pragma once
 
-#include <map>
-#include <unordered_set>
+#include <cstddef>
+#include <cstdint>
+#include <unordered_map>
 
 #include "scene/scene.h"
 
@@ -15,34 +16,46 @@ class EntityMap {
   explicit EntityMap(ccl::Scene& scene) : scene_(scene) {}
 
   Node* GetOrCreate(const Key& key) {
-    Node*& node = nodes_[key];
-    if (!node) node = scene_.create_node<Node>();
-    used_.insert(node);
-    return node;
+    Entry& entry = entries_[key];
+    if (!entry.node) entry.node = scene_.create_node<Node>();
+    if (entry.last_use != sweep_) {
+      entry.last_use = sweep_;
+      ++used_count_;
+    }
+    return entry.node;
   }
 
   // Null if there is none.
   Node* Find(const Key& key) const {
-    const auto found = nodes_.find(key);
-    return found == nodes_.end() ? nullptr : found->second;
+    const auto found = entries_.find(key);
+    return found == entries_.end() ? nullptr : found->second.node;
   }
+
+  std::size_t GetSize() const { return entries_.size(); }
 
   // Forgets which nodes were asked for and deletes, if it may, those that weren't.
   void Sweep(bool delete_unused) {
-    if (delete_unused) {
-      std::erase_if(nodes_, [this](const auto& entry) {
-        if (used_.contains(entry.second)) return false;
-        scene_.delete_node(entry.second);
+    if (delete_unused && used_count_ < entries_.size()) {
+      std::erase_if(entries_, [this](const auto& item) {
+        if (item.second.last_use == sweep_) return false;
+        scene_.delete_node(item.second.node);
         return true;
       });
     }
-    used_.clear();
+    ++sweep_;
+    used_count_ = 0;
   }
 
  private:
+  struct Entry {
+    Node* node = nullptr;
+    std::uint64_t last_use = 0;  // the sweep that it was asked for last
+  };
+
   ccl::Scene& scene_;
-  std::map<Key, Node*> nodes_;
-  std::unordered_set<Node*> used_;
+  std::unordered_map<Key, Entry> entries_;
+  std::uint64_t sweep_ = 1;
+  std::size_t used_count_ = 0;
 };
 
 }  // namespace engine

@@ -108,7 +108,9 @@ GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, cons
     changed.insert(id);
   }
   objects_.Sweep(true);
-  std::erase_if(applied_objects_, [&](const auto& entry) { return !objects_.Find(entry.first); });
+  if (applied_objects_.size() > objects_.GetSize()) {
+    std::erase_if(applied_objects_, [&](const auto& entry) { return !objects_.Find(entry.first); });
+  }
   return changed;
 }
 

@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include "../util/TemporaryFolder.h"
+#include "config/AppGlobals.h"
+#include "config/AppSettings.h"
+#include "gui/GuiSystem.h"
+#include "gui/ImGui.h"
+#include "imaging/ImageCache.h"
+#include "world/ImageCache.h"
+#include "world/UiAutomation.h"
+#include "world/World.h"
+
+// Its names are short and many, so it comes last.
+#include "VirtualScreen.h"
+
+namespace {
+
+class RenderWindow : public testing::Test {
+ protected:
+  void SetUp() override {
+    setenv("HOME", static_cast<const util::Path&>(home).ToString().c_str(), 1);
+    if (!screen.IsValid()) GTEST_SKIP() << "There is no Xvfb.";
+    util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
+    world::SetImageCache(world, imaging::AggregateImageCache::MakeCache());
+    world.ctx().emplace<config::AppSettings>(config::AppSettings{.window_width = 1200, .window_height = 900});
+    gui = std::make_unique<gui::GuiSystem>(false);
+    gui->OnInit(world);
+    DrawFrames(3);  // until the screen has made the window
+  }
+
+  // The window shows a button and below it an orange area.
+  void DrawFrames(int count) {
+    for (int i = 0; i < count; ++i) {
+      gui->PreUpdate(world);
+      gui->OnUpdate(world);
+      ImGui::SetNextWindowPos({0, 0});
+      ImGui::Begin("Test", nullptr, ImGuiWindowFlags_NoTitleBar | ImGuiWindowFlags_AlwaysAutoResize);
+      if (ImGui::Button("Press", {200, 100})) ++clicks;
+      ImGui::End();
+      ImGui::GetForegroundDrawList()->AddRectFilled({0, 400}, {1000, 500}, IM_COL32(255, 128, 0, 255));
+      window_size = ImGui::GetIO().DisplaySize;
+      gui->PostUpdate(world);
+    }
+  }
+
+  TemporaryFolder home;
+  VirtualScreen screen;
+  world::World world;
+  std::unique_ptr<gui::GuiSystem> gui;
+  int clicks = 0;
+  ImVec2 window_size;
+};
+
+TEST_F(RenderWindow, OpensAtTheStoredSizeAndShowsTheInterface) {
+  EXPECT_EQ(window_size.x, 1200);
+  EXPECT_EQ(window_size.y, 900);
+  EXPECT_EQ(screen.GetPixel(500, 410), 0xFF8000);
+  EXPECT_NE(screen.GetPixel(500, 390), 0xFF8000);
+  EXPECT_FALSE(gui->CloseWindow());
+}
+
+TEST_F(RenderWindow, GetsAClickThatIsFasterThanAFrame) {
+  screen.Click(100, 60);
+  DrawFrames(4);
+  EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(RenderWindow, FollowsItsSizeAndKeepsIt) {
+  screen.Resize(1300, 850);
+  DrawFrames(3);
+  EXPECT_EQ(window_size.x, 1300);
+  EXPECT_EQ(screen.GetPixel(500, 410), 0xFF8000);
+
+  gui->OnDestroy(world);
+  const auto settings = config::LoadAppSettings(config::AppGlobals::GetAppSettingsFilePath(), false);
+  ASSERT_TRUE(settings);
+  EXPECT_EQ(settings->window_width, 1300);
+  EXPECT_EQ(settings->window_height, 850);
+  EXPECT_FALSE(settings->window_maximized);
+}
+
+TEST_F(RenderWindow, EndsTheRunWhenTheUserClosesIt) {
+  screen.Close();
+  DrawFrames(1);
+  EXPECT_TRUE(gui->CloseWindow());
+  EXPECT_EQ(gui->GetExitCode(), 0);
+}
+
+TEST_F(RenderWindow, GivesWayToTheUserWhileAScriptPlays) {
+  auto request = std::make_shared<world::UiAutomationRequest>();
+  request->steps = {{.type = world::UiInputStepType::kWait, .frames = 100}};
+  world.ctx().get<world::UiAutomation>().requests.push_back(request);
+  DrawFrames(1);
+  EXPECT_TRUE(world.ctx().get<world::UiAutomation>().applying_input);
+
+  screen.MovePointer(300, 300);
+  DrawFrames(1);
+  EXPECT_EQ(request->error, "Input sequence interrupted by user input.");
+}
+
+}  // namespace
