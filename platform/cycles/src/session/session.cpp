@@ -5,6 +5,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <exception>
+#include <new>
 #include <optional>
 #include <thread>
 #include <utility>
@@ -34,8 +35,8 @@ int SamplesUntilNextPicture(int samples_done, int samples_left, double seconds_s
 struct Session::State {
   std::unique_ptr<DisplayDriver> driver;
 
-  // What other threads ask for. `interrupt` ends the pass that is being rendered when any of it changes. The first picture
-  // after a reset is only ended by a stop: otherwise nothing would show while somebody drags the camera around.
+  // What other threads ask for. `interrupt` ends the pass that is being rendered when any of it changes. The first
+  // picture after a reset is only ended by a stop: otherwise nothing would show while somebody drags the camera around.
   mutable std::mutex mutex;
   std::condition_variable changed;
   std::atomic<bool> interrupt = false;
@@ -121,8 +122,12 @@ void Session::run() {
       } else {
         render_next();
       }
+    } catch (const std::bad_alloc&) {
+      // The next reset may ask for less.
+      state.is_done = true;
+      progress.set_error("There is not enough memory for a picture of " + std::to_string(state.buffer.width) + " x " +
+                         std::to_string(state.buffer.height) + " pixels of this scene.");
     } catch (const std::exception& error) {
-      // Mostly memory that ran out. The next reset may ask for less.
       state.is_done = true;
       progress.set_error(error.what());
     }
