@@ -20,6 +20,10 @@ class RenderWindow : public testing::Test {
   void SetUp() override {
     setenv("HOME", static_cast<const util::Path&>(home).ToString().c_str(), 1);
     if (!screen.IsValid()) GTEST_SKIP() << "There is no Xvfb.";
+    Open();
+  }
+
+  void Open() {
     util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
     world::SetImageCache(world, imaging::AggregateImageCache::MakeCache());
     world.ctx().emplace<config::AppSettings>(config::AppSettings{.window_width = 1200, .window_height = 900});
@@ -57,6 +61,18 @@ TEST_F(RenderWindow, OpensAtTheStoredSizeAndShowsTheInterface) {
   EXPECT_EQ(screen.GetPixel(500, 410), 0xFF8000);
   EXPECT_NE(screen.GetPixel(500, 390), 0xFF8000);
   EXPECT_FALSE(gui->CloseWindow());
+}
+
+TEST_F(RenderWindow, IsAsLargeOnAFineScreen) {
+  gui.reset();
+  world = {};
+  screen.SetContentScale(2);
+  Open();
+  EXPECT_EQ(window_size.x, 2400);
+  EXPECT_EQ(ImGui::GetFontSize(), 32);
+
+  gui->OnDestroy(world);
+  EXPECT_EQ(world.ctx().get<config::AppSettings>().window_width, 1200);
 }
 
 TEST_F(RenderWindow, GetsAClickThatIsFasterThanAFrame) {

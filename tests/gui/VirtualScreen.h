@@ -47,6 +47,14 @@ class VirtualScreen {
 
   bool IsValid() const { return display_ != nullptr; }
 
+  // What the user set in the desktop for a screen of fine pixels.
+  void SetContentScale(int scale) {
+    const std::string resources = "Xft.dpi:\t" + std::to_string(96 * scale) + "\n";
+    XChangeProperty(display_, DefaultRootWindow(display_), XA_RESOURCE_MANAGER, XA_STRING, 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(resources.data()), static_cast<int>(resources.size()));
+    XSync(display_, False);
+  }
+
   // The newest window of a program.
   ::Window FindWindow() {
     ::Window root, parent, *children = nullptr;

@@ -1,7 +1,5 @@
 #include "gui/GuiSystem.h"
 
-#define GLFW_INCLUDE_NONE
-#include <GLFW/glfw3.h>
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
@@ -87,30 +85,27 @@ void GuiSystem::OnDestroy(world::World& world) {
 
 bool GuiSystem::CloseWindow() const {
   if (!IsDeviceValid() || exit_code_ != 0) return true;
-  return window_ && glfwWindowShouldClose(window_->GetHandle());
+  return window_ && window_->ShouldClose();
 }
 
 void GuiSystem::LoadWindowState(const world::World& world) {
   const auto& settings = world.ctx().get<config::AppSettings>();
   spdlog::info("Loading window state: size [{}x{}], maximized {}", settings.window_width, settings.window_height,
                settings.window_maximized);
-  GLFWwindow* window = window_->GetHandle();
-  glfwSetWindowSize(window, settings.window_width, settings.window_height);
-  glfwRestoreWindow(window);
-  if (settings.window_maximized) glfwMaximizeWindow(window);
+  window_->SetState({{settings.window_width, settings.window_height}, settings.window_maximized});
 }
 
 void GuiSystem::SaveWindowState(world::World& world) const {
+  const Window::State state = window_->GetState();
   auto& settings = world.ctx().get<config::AppSettings>();
-  GLFWwindow* window = window_->GetHandle();
-  const bool minimized = glfwGetWindowAttrib(window, GLFW_ICONIFIED) != 0;
-  settings.window_maximized = glfwGetWindowAttrib(window, GLFW_MAXIMIZED) != 0;
+  settings.window_maximized = state.maximized;
   // The size to come back to is that of the plain window.
-  if (!settings.window_maximized && !minimized) {
-    glfwGetWindowSize(window, &settings.window_width, &settings.window_height);
+  if (!state.maximized && !state.minimized) {
+    settings.window_width = state.size.width;
+    settings.window_height = state.size.height;
   }
   spdlog::info("Saving window state: size=[{}x{}], maximized={}, minimized={}", settings.window_width,
-               settings.window_height, settings.window_maximized, minimized);
+               settings.window_height, state.maximized, state.minimized);
 
   const util::Path path = config::AppGlobals::GetAppSettingsFilePath();
   if (!config::SaveAppSettings(path, settings)) spdlog::error("Failed to save app settings to '{}'.", path);

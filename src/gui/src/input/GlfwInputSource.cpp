@@ -15,6 +15,13 @@ namespace {
 
 GlfwInputSource& Source(GLFWwindow* window) { return *static_cast<GlfwInputSource*>(glfwGetWindowUserPointer(window)); }
 
+bool IsAnyButtonDown(GLFWwindow* window) {
+  for (int button = GLFW_MOUSE_BUTTON_1; button <= GLFW_MOUSE_BUTTON_LAST; ++button) {
+    if (glfwGetMouseButton(window, button) == GLFW_PRESS) return true;
+  }
+  return false;
+}
+
 std::string ToUtf8(unsigned int code_point) {
   const auto byte = [](unsigned int value) { return static_cast<char>(value); };
   const auto following = [&](int shift) { return byte(0x80 | ((code_point >> shift) & 0x3F)); };
@@ -65,7 +72,8 @@ GlfwInputSource::GlfwInputSource(GLFWwindow* window) : window_(window) {
   });
   glfwSetCursorEnterCallback(window, [](GLFWwindow* w, int entered) {
     if (entered) return Source(w).AddPointer();
-    Source(w).Add(PointerLeave{});
+    // A drag goes on outside.
+    if (!IsAnyButtonDown(w)) Source(w).Add(PointerLeave{});
   });
   glfwSetMouseButtonCallback(window, [](GLFWwindow* w, int button, int action, int) {
     Source(w).UpdateModifiers();

@@ -11,6 +11,12 @@ namespace gui {
 // The render window on the screen, with the GPU device that draws into it.
 class Window {
  public:
+  struct State {
+    cgmath::Size<int> size;  // in units that look the same on every screen: pixels at a content scale of 1
+    bool maximized = false;
+    bool minimized = false;
+  };
+
   // Not valid when something fails; the log says what.
   Window(cgmath::Size<int> size, const std::string& title);
   ~Window();
@@ -20,7 +26,13 @@ class Window {
   bool IsValid() const { return valid_; }
   GLFWwindow* GetHandle() const { return handle_; }
 
+  bool ShouldClose() const;
+  State GetState() const;
+  void SetState(const State& state);
+
  private:
+  float GetUnit() const;
+
   GLFWwindow* handle_ = nullptr;
   bool valid_ = false;
 };
