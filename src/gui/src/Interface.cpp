@@ -169,7 +169,7 @@ void Interface::EndFrame() {
     outdated_ |= geometry_.Update(*ImGui::GetDrawData()) || size_ != surface_.GetSize();
 
     const auto capture = automation_.GetCaptureRequest();
-    drawn = outdated_ && (window_ || capture);
+    drawn = outdated_ && (capture || surface_.IsShown());
     if (drawn) DrawPicture();
     if (capture) {
       capture->framebuffer_size = size_;

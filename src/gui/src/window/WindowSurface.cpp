@@ -11,6 +11,8 @@
 
 namespace gui {
 
+bool WindowSurface::IsShown() const { return window_ && !glfwGetWindowAttrib(window_, GLFW_ICONIFIED); }
+
 void WindowSurface::BeginPass(const sg_pass_action& action, cgmath::Size<int> size) {
   if (size != size_) {
     texture_ = graphics::sokol::MakeTexture({.usage = {.color_attachment = true},
@@ -30,7 +32,7 @@ std::shared_ptr<const graphics::sokol::ImageReadback> WindowSurface::CaptureFram
 }
 
 void WindowSurface::Present() {
-  if (!window_ || !texture_ || !glfwGetWindowAttrib(window_, GLFW_VISIBLE)) return;
+  if (!texture_ || !IsShown()) return;
 
   const sg_gl_image_info image = sg_gl_query_image_info(graphics::sokol::GetSokolImage(*texture_));
   int width = 0;

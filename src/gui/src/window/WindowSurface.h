@@ -20,6 +20,9 @@ class WindowSurface {
 
   explicit WindowSurface(GLFWwindow* window) : window_(window) {}
 
+  // Whether there is a window that isn't minimised.
+  bool IsShown() const;
+
   // Of the picture; empty before the first pass.
   const cgmath::Size<int>& GetSize() const { return size_; }
 
