@@ -1,0 +1,62 @@
+// The information views: data of the first surface, without noise and without light.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string>
+
+#include "TestScene.h"
+
+using ccl::float3;
+using ccl::ShaderGraph;
+
+namespace {
+
+ccl::Shader* AddColored(TestScene& test, float3 color) {
+  return test.AddShader([&](ShaderGraph& graph) {
+    auto* surface = graph.create_node<ccl::PrincipledBsdfNode>();
+    surface->set("base_color", color);
+    return surface->output("BSDF");
+  });
+}
+
+TEST(Passes, ShowWhatTheFirstSurfaceIs) {
+  const float3 color{0.2f, 0.4f, 0.6f};
+  const struct {
+    int pass;
+    float3 expected;
+    float tolerance;
+  } cases[] = {
+      {ccl::PASS_POSITION, {1, 2, 0.5f}, 2e-3f},
+      {ccl::PASS_NORMAL, {0, -1, 0}, 1e-3f},
+      {ccl::PASS_UV, {0.75f, 0.625f, 1}, 1e-3f},
+      {ccl::PASS_DENOISING_ALBEDO, color, 0.05f},
+  };
+  for (const auto& [pass, expected, tolerance] : cases) {
+    TestScene test(1, 1);
+    test.LookAt({0, 0, 0}, {1, 2, 0.5f}, 0.01f);
+    test.AddWall(AddColored(test, color));
+    test.scene().film->set("display_pass", pass);
+    const float3 shown = test.Render(1).Color(0, 0);
+    EXPECT_LT(ccl::len(shown - expected), tolerance)
+        << "pass " << pass << " is " << shown.x << ", " << shown.y << ", " << shown.z;
+  }
+}
+
+TEST(Passes, AmbientOcclusionIsTheShareOfFreeDirections) {
+  // A floor beside an endless wall: half of all directions are free, by their cosine.
+  const auto measure = [](float reach) {
+    TestScene test(1, 1);
+    ccl::Shader* dark = AddColored(test, {0.1f, 0.1f, 0.1f});
+    test.AddQuad({-90, -90, 0}, {90, -90, 0}, {90, 90, 0}, {-90, 90, 0}, dark);
+    test.AddQuad({-90, 0.1f, 0}, {90, 0.1f, 0}, {90, 0.1f, 90}, {-90, 0.1f, 90}, dark);
+    test.LookAt({0, -1, 1}, {0, 0, 0}, 0.01f);
+    test.scene().film->set("display_pass", ccl::PASS_AO);
+    test.scene().integrator->set("ao_distance", reach);
+    return test.Render(1024).Color(0, 0).x;
+  };
+  EXPECT_NEAR(measure(50), 0.5f, 0.02f);
+  EXPECT_EQ(measure(0.05f), 1);
+}
+
+}  // namespace
