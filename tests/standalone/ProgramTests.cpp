@@ -1,0 +1,135 @@
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <nlohmann/json.hpp>
+
+#include "TemporaryFolder.h"
+#include "imaging/ImageLoader.h"
+
+// The program as people call it: on its command line, without a screen.
+namespace {
+
+using testing::HasSubstr;
+
+class Program : public testing::Test {
+ protected:
+  struct Outcome {
+    int exit_code;
+    std::string output, errors;
+  };
+
+  Program() {
+    // An orange wall across the view.
+    Write("wall.mtl", "newmtl Paint\nKd 1 0.5 0\n");
+    Write("wall.obj", "mtllib wall.mtl\nv -9 0 -9\nv 9 0 -9\nv 9 0 9\nv -9 0 9\nusemtl Paint\nf 1 2 3 4\n");
+  }
+
+  void Write(const char* name, const std::string& text) { util::WriteTextToFile(folder_ / name, text); }
+
+  std::string Read(const char* name) {
+    std::ifstream file((folder_ / name).ToString());
+    return {std::istreambuf_iterator(file), {}};
+  }
+
+  // In the test's folder, which is also the user's home. `before` can be another program that starts this one.
+  Outcome Run(const std::string& arguments, const std::string& before = "") {
+    const std::string home = folder_.operator const util::Path&().ToString();
+    const std::string command = "cd '" + home + "' && env -u DISPLAY -u WAYLAND_DISPLAY HOME='" + home + "' " + before +
+                                " '" PROGRAM "' " + arguments + " >output.txt 2>errors.txt </dev/null";
+    const int status = std::system(command.c_str());
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, Read("output.txt"), Read("errors.txt")};
+  }
+
+  // The pixel in the middle.
+  std::vector<float> ReadColor(const char* name) {
+    const auto image =
+        imaging::ImageLoader(imaging::AggregateImageCache::MakeNullCache()).LoadHdrFromDisk(folder_ / name);
+    EXPECT_EQ(image.error, "");
+    if (!image.pixels) return {};
+    const auto [width, height] = image.size;
+    EXPECT_EQ(image.size, cgmath::Size<int>(16, 9));
+    const auto channels = image.stride / sizeof(float) / static_cast<std::size_t>(width);
+    const auto* pixels = reinterpret_cast<const float*>(image.pixels->data());
+    const auto* pixel = pixels + static_cast<std::size_t>(height / 2 * width + width / 2) * channels;
+    return {pixel, pixel + 3};
+  }
+
+  TemporaryFolder folder_;
+};
+
+constexpr const char* kSmall = " --camera.resolution 16x9 --render.spp 4 ";
+
+TEST_F(Program, RendersToFiles) {
+  const auto is_orange = [](float half) {
+    return testing::Pointwise(testing::FloatNear(0.02f), std::vector<float>{1, half, 0});
+  };
+  const std::string albedo = std::string("wall.obj --render.method albedo --post.tonemapper Linear") + kSmall;
+
+  const Outcome exr = Run(albedo + "--output a.EXR");
+  EXPECT_EQ(exr.exit_code, 0) << exr.errors;
+  EXPECT_EQ(exr.output + exr.errors, "");
+  EXPECT_THAT(ReadColor("a.EXR"), is_orange(0.5f));
+
+  const Outcome png = Run(albedo + "--output a.png");
+  EXPECT_EQ(png.exit_code, 0) << png.errors;
+  EXPECT_THAT(ReadColor("a.png"), is_orange(0.735f));  // 0.5 as a display wants it
+}
+
+TEST_F(Program, PrintsTheSceneWithItsOverrides) {
+  Write("changes.json", R"({"render_method": {"samples_per_pixel": 7, "gi_max_diffuse_depth": 1}})");
+  const Outcome run = Run("wall.obj --dump-scene --override changes.json --render.spp 9 --env.type color");
+  EXPECT_EQ(run.exit_code, 0) << run.errors;
+
+  const auto scene = nlohmann::json::parse(run.output);
+  EXPECT_EQ(scene["render_method"]["samples_per_pixel"], 9);
+  EXPECT_EQ(scene["render_method"]["gi_max_diffuse_depth"], 1);
+  EXPECT_EQ(scene["environment"]["type"], "Color");
+  EXPECT_EQ(scene["sketchup"]["materials"][0], (nlohmann::json{{"name", "Paint"}, {"type", "PBR"}}));
+}
+
+TEST_F(Program, ExplainsWhatIsWrongBeforeItStarts) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"none.glb", "'none.glb' doesn't exist"},
+      {"wall.mtl", "'wall.mtl' is in no format that can be imported"},
+      {"--output a.png", "--output needs a scene"},
+      {"wall.obj --output a.jpg", "'a.jpg' must end in .png or .exr"},
+      {"wall.obj --override wall.mtl", "'wall.mtl' is not valid JSON"},
+      {"wall.obj --camera.fov nan", "--camera.fov: 'nan'"},
+      {"wall.obj --camera.resolution 10", "--camera.resolution: '10'"},
+      {"wall.obj --render.method Magic", "GlobalIllumination, Albedo"},
+      {"wall.obj --env.color 1,0", "--env.color: '1,0'"},
+      {"wall.obj", "no screen"},
+  };
+  for (const auto& [arguments, message] : cases) {
+    const Outcome run = Run(arguments);
+    EXPECT_EQ(run.exit_code, 1) << arguments;
+    EXPECT_EQ(run.output, "") << arguments;
+    EXPECT_THAT(run.errors, HasSubstr(message));
+  }
+
+  const Outcome help = Run("--help");
+  EXPECT_EQ(help.exit_code, 0);
+  EXPECT_THAT(help.output, HasSubstr("Samples per pixel: 1 to 32000 [1024]"));
+}
+
+TEST_F(Program, FailsWithoutAPicture) {
+  Write("broken.glb", "glTF");
+  const Outcome broken = Run("broken.glb --output a.png");
+  EXPECT_EQ(broken.exit_code, 4);
+  EXPECT_THAT(broken.errors, HasSubstr("broken.glb"));
+
+  const Outcome unwritable = Run(std::string("wall.obj --output /proc/a.png") + kSmall);
+  EXPECT_EQ(unwritable.exit_code, 4);
+  EXPECT_THAT(unwritable.errors, HasSubstr("/proc/a.png"));
+}
+
+TEST_F(Program, EndsWhenItIsInterrupted) {
+  const Outcome run = Run("wall.obj --render.spp 32000 --output a.png", "timeout --preserve-status -k 60 -s INT 1");
+  EXPECT_EQ(run.exit_code, 130);
+  EXPECT_FALSE((folder_ / "a.png").Exists());
+}
+
+}  // namespace
