@@ -2,11 +2,10 @@
 #include <array>
 #include <charconv>
 #include <filesystem>
-#include <iostream>
 #include <map>
 
 #include "Parameters.h"
-#include "Ply.h"
+#include "SceneParts.h"
 #include "Tokenizer.h"
 #include "Transform.h"
 
@@ -14,9 +13,6 @@ namespace pbrt {
 namespace {
 
 constexpr int kDeepestInclude = 32;
-
-template <class T>
-using Named = std::map<std::string, std::shared_ptr<T>, std::less<>>;
 
 // What AttributeBegin saves and AttributeEnd brings back.
 struct GraphicsState {
@@ -41,14 +37,6 @@ class Parser {
   bool ParseWorld(Tokenizer& tokens, std::string_view directive);
   bool SkipDirective(Tokenizer& tokens, std::string_view directive);
 
-  void AddTexture(const std::string& name, const std::string& kind, const Parameters& parameters);
-  Material::SP MakeMaterial(const std::string& kind, const Parameters& parameters) const;
-  AreaLight::SP MakeAreaLight(const Parameters& parameters) const;
-  LightSource::SP MakeLight(const std::string& kind, const Parameters& parameters) const;
-  Shape::SP MakeShape(Tokenizer& tokens, const std::string& kind, const Parameters& parameters) const;
-  vec3f GetPlainColor(const Parameters& parameters, std::string_view name, vec3f otherwise) const;
-  Texture::SP FindTexture(const Parameters& parameters, std::string_view name) const;
-
   Parameters ReadParameters(Tokenizer& tokens) const { return Parameters::Read(tokens, folder_); }
   Object& GetTarget() { return open_object_ ? *open_object_ : *scene_->world; }
 
@@ -58,13 +46,11 @@ class Parser {
   std::vector<GraphicsState> saved_states_;
   std::vector<affine3f> saved_transforms_;
   std::map<std::string, affine3f, std::less<>> coordinate_systems_;
-  Named<Texture> textures_;
-  Named<Material> materials_;
-  Named<Object> objects_;
+  Textures textures_;
+  std::map<std::string, Material::SP, std::less<>> materials_;
+  std::map<std::string, Object::SP, std::less<>> objects_;
   Object::SP open_object_;
 };
-
-void Report(const std::string& what) { std::cout << "pbrt: " << what << '\n'; }
 
 std::string TakeText(Tokenizer& tokens) {
   if (tokens.Peek().kind != Token::kString) {
@@ -258,18 +244,18 @@ bool Parser::ParseWorld(Tokenizer& tokens, std::string_view directive) {
     const std::string name = TakeText(tokens);
     TakeText(tokens);  // whether it holds numbers or colours shows where it is used
     const std::string kind = TakeText(tokens);
-    AddTexture(name, kind, ReadParameters(tokens));
+    textures_[name] = MakeTexture(kind, ReadParameters(tokens), textures_);
     return true;
   }
   if (directive == "Material") {
     const std::string kind = TakeText(tokens);
-    state_.material = MakeMaterial(kind, ReadParameters(tokens));
+    state_.material = MakeMaterial(kind, ReadParameters(tokens), textures_);
     return true;
   }
   if (directive == "MakeNamedMaterial") {
     const std::string name = TakeText(tokens);
     const Parameters parameters = ReadParameters(tokens);
-    materials_[name] = MakeMaterial(parameters.GetText("type", "matte"), parameters);
+    materials_[name] = MakeMaterial(parameters.GetText("type", "matte"), parameters, textures_);
     if (materials_[name]) materials_[name]->name = name;
     return true;
   }
@@ -292,7 +278,16 @@ bool Parser::ParseWorld(Tokenizer& tokens, std::string_view directive) {
     GetTarget().lightSources.push_back(MakeLight(kind, ReadParameters(tokens)));
   } else if (directive == "Shape") {
     const std::string kind = TakeText(tokens);
-    Shape::SP shape = MakeShape(tokens, kind, ReadParameters(tokens));
+    const Parameters parameters = ReadParameters(tokens);
+    Shape::SP shape;
+    try {
+      shape = MakeShape(kind, parameters, folder_);
+    } catch (const std::runtime_error& error) {
+      tokens.Fail(error.what());
+    }
+    if (auto* mesh = dynamic_cast<TriangleMesh*>(shape.get())) {
+      PlaceMesh(state_.transform, state_.reverse_orientation, *mesh);
+    }
     shape->material = state_.material;
     shape->areaLight = state_.area_light;
     GetTarget().shapes.push_back(std::move(shape));
@@ -331,190 +326,6 @@ bool Parser::SkipDirective(Tokenizer& tokens, std::string_view directive) {
   }
   Report(std::string(directive) + " is left out");
   return true;
-}
-
-void Parser::AddTexture(const std::string& name, const std::string& kind, const Parameters& parameters) {
-  Texture::SP& texture = textures_[name];
-  if (kind == "imagemap") {
-    auto image = std::make_shared<ImageTexture>();
-    image->fileName = parameters.GetText("filename");
-    image->uscale = parameters.GetFloat("uscale", 1);
-    image->vscale = parameters.GetFloat("vscale", 1);
-    texture = std::move(image);
-  } else if (kind == "constant") {
-    auto constant = std::make_shared<ConstantTexture>();
-    constant->value = parameters.GetColor("value", constant->value);
-    texture = std::move(constant);
-  } else if (kind == "checkerboard") {
-    auto checker = std::make_shared<CheckerTexture>();
-    checker->uscale = parameters.GetFloat("uscale", 1);
-    checker->vscale = parameters.GetFloat("vscale", 1);
-    checker->tex1 = GetPlainColor(parameters, "tex1", checker->tex1);
-    checker->tex2 = GetPlainColor(parameters, "tex2", checker->tex2);
-    texture = std::move(checker);
-  } else {
-    Report("texture kind '" + kind + "' is left out");
-    texture = std::make_shared<Texture>();
-  }
-}
-
-// A colour that may be bound to a constant texture.
-vec3f Parser::GetPlainColor(const Parameters& parameters, std::string_view name, vec3f otherwise) const {
-  const auto constant = std::dynamic_pointer_cast<ConstantTexture>(FindTexture(parameters, name));
-  return constant ? constant->value : parameters.GetColor(name, otherwise);
-}
-
-Texture::SP Parser::FindTexture(const Parameters& parameters, std::string_view name) const {
-  const std::string texture = parameters.GetTexture(name);
-  if (texture.empty()) return nullptr;
-  const auto found = textures_.find(texture);
-  if (found == textures_.end()) Report("no texture '" + texture + "'");
-  return found == textures_.end() ? nullptr : found->second;
-}
-
-Material::SP Parser::MakeMaterial(const std::string& kind, const Parameters& p) const {
-  if (kind == "matte") {
-    auto matte = std::make_shared<MatteMaterial>();
-    matte->kd = p.GetColor("Kd", matte->kd);
-    matte->map_kd = FindTexture(p, "Kd");
-    return matte;
-  }
-  if (kind == "plastic") {
-    auto plastic = std::make_shared<PlasticMaterial>();
-    plastic->kd = p.GetColor("Kd", plastic->kd);
-    plastic->ks = p.GetColor("Ks", plastic->ks);
-    plastic->roughness = p.GetFloat("roughness", plastic->roughness);
-    plastic->map_kd = FindTexture(p, "Kd");
-    plastic->map_ks = FindTexture(p, "Ks");
-    plastic->map_roughness = FindTexture(p, "roughness");
-    return plastic;
-  }
-  if (kind == "substrate") {
-    auto substrate = std::make_shared<SubstrateMaterial>();
-    substrate->kd = p.GetColor("Kd", substrate->kd);
-    substrate->ks = p.GetColor("Ks", substrate->ks);
-    substrate->uRoughness = p.GetFloat("uroughness", substrate->uRoughness);
-    substrate->vRoughness = p.GetFloat("vroughness", substrate->vRoughness);
-    substrate->map_kd = FindTexture(p, "Kd");
-    substrate->map_ks = FindTexture(p, "Ks");
-    substrate->map_uRoughness = FindTexture(p, "uroughness");
-    substrate->map_vRoughness = FindTexture(p, "vroughness");
-    return substrate;
-  }
-  if (kind == "mirror") {
-    auto mirror = std::make_shared<MirrorMaterial>();
-    mirror->kr = p.GetColor("Kr", mirror->kr);
-    mirror->map_kr = FindTexture(p, "Kr");
-    return mirror;
-  }
-  if (kind == "metal") {
-    auto metal = std::make_shared<MetalMaterial>();
-    metal->eta = p.GetColor("eta", metal->eta);
-    metal->k = p.GetColor("k", metal->k);
-    metal->spectrum_eta = p.GetSpectrum("eta");
-    metal->spectrum_k = p.GetSpectrum("k");
-    metal->roughness = p.GetFloat("roughness", metal->roughness);
-    metal->map_roughness = FindTexture(p, "roughness");
-    return metal;
-  }
-  if (kind == "glass") {
-    auto glass = std::make_shared<GlassMaterial>();
-    glass->kr = p.GetColor("Kr", glass->kr);
-    glass->kt = p.GetColor("Kt", glass->kt);
-    glass->index = p.GetFloat("eta", p.GetFloat("index", glass->index));
-    return glass;
-  }
-  if (kind == "disney") return std::make_shared<DisneyMaterial>();
-  if (kind == "fourier") return std::make_shared<FourierMaterial>();
-  if (kind == "hair") return std::make_shared<HairMaterial>();
-  if (kind == "mix") return std::make_shared<MixMaterial>();
-  if (kind == "subsurface" || kind == "kdsubsurface") return std::make_shared<SubSurfaceMaterial>();
-  if (kind == "translucent") return std::make_shared<TranslucentMaterial>();
-  if (kind == "uber") return std::make_shared<UberMaterial>();
-  if (kind != "none" && !kind.empty()) Report("material '" + kind + "' is left out");
-  return nullptr;
-}
-
-AreaLight::SP Parser::MakeAreaLight(const Parameters& parameters) const {
-  const vec3f scale = parameters.GetColor("scale", {1, 1, 1});
-  const Parameter* radiance = parameters.Find("L");
-  if (radiance && radiance->type == "blackbody" && !radiance->numbers.empty()) {
-    auto light = std::make_shared<DiffuseAreaLightBB>();
-    light->temperature = static_cast<float>(radiance->numbers[0]);
-    light->scale = scale.x * (radiance->numbers.size() > 1 ? static_cast<float>(radiance->numbers[1]) : 1.0f);
-    return light;
-  }
-  auto light = std::make_shared<DiffuseAreaLightRGB>();
-  const vec3f color = parameters.GetColor("L", light->L);
-  light->L = {scale.x * color.x, scale.y * color.y, scale.z * color.z};
-  return light;
-}
-
-LightSource::SP Parser::MakeLight(const std::string& kind, const Parameters& parameters) const {
-  if (kind != "infinite" && kind != "exinfinite") {
-    Report("light '" + kind + "' is left out");
-    return std::make_shared<LightSource>();
-  }
-  auto light = std::make_shared<InfiniteLightSource>();
-  light->mapName = parameters.GetText("mapname");
-  light->L = parameters.GetColor("L", light->L);
-  light->scale = parameters.GetColor("scale", light->scale);
-  return light;
-}
-
-// Brings a mesh from its own space into the world and turns it over where the format says so.
-void PlaceMesh(const affine3f& transform, bool reverse_orientation, TriangleMesh& mesh) {
-  const float determinant = Determinant(transform.l);
-  const linear3f cofactors = Cofactors(transform.l);
-  // Cofactors turn a mirrored normal inwards, and a reversed surface has its outside where its inside was.
-  const float sign = (determinant < 0) != reverse_orientation ? -1.0f : 1.0f;
-  for (vec3f& vertex : mesh.vertex) vertex = transform * vertex;
-  for (vec3f& normal : mesh.normal) normal = sign * Normalized(cofactors * normal);
-  if (sign < 0) {
-    for (vec3i& triangle : mesh.index) std::swap(triangle.y, triangle.z);
-  }
-}
-
-template <class T, std::size_t kSize>
-std::vector<T> TakeTuples(const Parameter* parameter, T (*make)(const double*)) {
-  std::vector<T> tuples;
-  if (!parameter) return tuples;
-  tuples.reserve(parameter->numbers.size() / kSize);
-  for (std::size_t i = 0; i + kSize <= parameter->numbers.size(); i += kSize) {
-    tuples.push_back(make(parameter->numbers.data() + i));
-  }
-  return tuples;
-}
-
-Shape::SP Parser::MakeShape(Tokenizer& tokens, const std::string& kind, const Parameters& parameters) const {
-  if (kind != "trianglemesh" && kind != "plymesh") {
-    Report("shape '" + kind + "' is left out");
-    return std::make_shared<Shape>();
-  }
-
-  auto mesh = std::make_shared<TriangleMesh>();
-  if (kind == "plymesh") {
-    try {
-      ReadPly(ResolvePath(folder_, parameters.GetText("filename")), *mesh);
-    } catch (const std::runtime_error& error) {
-      tokens.Fail(error.what());
-    }
-  } else {
-    const auto to_vec3 = [](const double* v) { return vec3f{float(v[0]), float(v[1]), float(v[2])}; };
-    const auto to_vec2 = [](const double* v) { return vec2f{float(v[0]), float(v[1])}; };
-    const auto to_triangle = [](const double* v) {
-      const auto index = [](double value) { return value >= 0 && value < 2147483648.0 ? static_cast<int>(value) : -1; };
-      return vec3i{index(v[0]), index(v[1]), index(v[2])};
-    };
-    mesh->vertex = TakeTuples<vec3f, 3>(parameters.Find("P"), to_vec3);
-    mesh->normal = TakeTuples<vec3f, 3>(parameters.Find("N"), to_vec3);
-    const Parameter* uv = parameters.Find("uv");
-    mesh->texcoord = TakeTuples<vec2f, 2>(uv ? uv : parameters.Find("st"), to_vec2);
-    mesh->index = TakeTuples<vec3i, 3>(parameters.Find("indices"), to_triangle);
-    if (!parameters.Find("indices") && mesh->vertex.size() == 3) mesh->index = {{0, 1, 2}};
-  }
-  PlaceMesh(state_.transform, state_.reverse_orientation, *mesh);
-  return mesh;
 }
 
 }  // namespace
