@@ -13,15 +13,27 @@ using enum Operation;
 ShaderValue ShaderNode::compile_value(ShaderCompiler&, std::size_t) const { return 0.0f; }
 void ShaderNode::compile_closure(ShaderCompiler&, const ShaderValue&) const {}
 
+namespace {
+
+void AddEmission(ShaderCompiler& c, const ShaderNode& node, const ShaderValue& weight) {
+  const ShaderValue color = c.Vector(node, "Color"), strength = c.Float(node, "Strength");
+  if (color.is_constant(0) || strength.is_constant(0)) return;
+  c.NoteEmission(weight.is_constant() && color.is_constant() && strength.is_constant());
+  c.AddClosure(kEmission, {weight, color, strength});
+}
+
+}  // namespace
+
 void BackgroundNode::compile_closure(ShaderCompiler& c, const ShaderValue& weight) const {
-  c.AddClosure(kEmission, {weight, c.Vector(*this, "Color"), c.Float(*this, "Strength")});
+  AddEmission(c, *this, weight);
 }
 
 void EmissionNode::compile_closure(ShaderCompiler& c, const ShaderValue& weight) const {
-  c.AddClosure(kEmission, {weight, c.Vector(*this, "Color"), c.Float(*this, "Strength")});
+  AddEmission(c, *this, weight);
 }
 
 void TransparentBsdfNode::compile_closure(ShaderCompiler& c, const ShaderValue& weight) const {
+  c.NoteTransparency();
   c.AddClosure(kTransparent, {weight, c.Vector(*this, "Color")});
 }
 

@@ -155,9 +155,6 @@ ShaderValue ShaderCompiler::Add(Operation operation, int size, std::initializer_
     case Operation::kBump:
       program_->uses_changes = true;
       break;
-    case Operation::kIes:
-      program_->uses_light_direction = true;
-      break;
     default:
       break;
   }
@@ -207,13 +204,11 @@ ShaderCompiler::Word ShaderCompiler::Operand(const ShaderValue& value) {
 // ---- Closures ----
 
 void ShaderCompiler::AddClosure(Operation operation, std::initializer_list<ShaderValue> operands) {
-  NoteClosure(operation, operands.begin());
   code_.push_back({static_cast<int>(operation), false});
   for (const ShaderValue& value : operands) code_.push_back(Operand(value));
 }
 
 void ShaderCompiler::AddPrincipled(const ShaderValue& weight, std::span<const PrincipledValue> values) {
-  program_->has_scattering = true;
   code_.push_back({static_cast<int>(Operation::kPrincipled), false});
   code_.push_back(Operand(weight));
   code_.push_back({static_cast<int>(program_->principled.size()), false});
@@ -235,25 +230,6 @@ void ShaderCompiler::AddPrincipled(const ShaderValue& weight, std::span<const Pr
     }
   }
   program_->principled.push_back(ready);
-}
-
-void ShaderCompiler::NoteClosure(Operation operation, const ShaderValue* operands) {
-  switch (operation) {
-    case Operation::kEmission: {
-      const ShaderValue &weight = operands[0], &color = operands[1], &strength = operands[2];
-      if (color.is_constant(0) || strength.is_constant(0)) return;
-      NoteEmission(weight.is_constant() && color.is_constant() && strength.is_constant());
-      return;
-    }
-    case Operation::kTransparent:
-      NoteTransparency();
-      return;
-    case Operation::kPrincipledGlow:
-    case Operation::kAov:
-      return;
-    default:
-      program_->has_scattering = true;
-  }
 }
 
 void ShaderCompiler::NoteTransparency() { program_->has_transparency = true; }

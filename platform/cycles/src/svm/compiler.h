@@ -156,7 +156,6 @@ class ShaderCompiler {
                    std::initializer_list<int> numbers);
   void CompileSharedOutputs(const ShaderInput& closure1, const ShaderInput& closure2);
   bool OnlyScatters(const ShaderNode& node);
-  void NoteClosure(Operation operation, const ShaderValue* operands);
 
   // Steps that may be skipped. What they compute is forgotten afterwards.
   struct BranchStart {

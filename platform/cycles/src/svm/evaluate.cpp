@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "image/texture.h"
+#include "kernel/fresnel.h"
 #include "sky/sky_texture.h"
 #include "svm/color.h"
 #include "svm/noise.h"
@@ -128,16 +129,6 @@ float3 ApplyBump(const ShadingPoint& point, const float heights[3], float3 norma
       (right * (heights[1] - heights[0]) + up * (heights[2] - heights[0])) * (point.back_facing ? -distance : distance);
   const float3 bumped = safe_normalize(normal * std::fabs(area) - slope * std::copysign(1.0f, area), normal);
   return safe_normalize(mix(normal, bumped, saturate(strength)), normal);
-}
-
-// The share of light that a surface between two clear media reflects.
-float DielectricFresnel(float cosine, float ior) {
-  const float c = std::fabs(cosine);
-  const float g_squared = ior * ior - 1 + c * c;
-  if (!(g_squared > 0)) return 1;
-  const float g = std::sqrt(g_squared);
-  const float a = (g - c) / (g + c), b = (c * (g + c) - 1) / (c * (g - c) + 1);
-  return 0.5f * a * a * (1 + b * b);
 }
 
 }  // namespace
@@ -366,7 +357,7 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
       }
       case Operation::kFresnel: {
         const float ior = std::max(number(0), 1e-5f);
-        set(DielectricFresnel(dot(point.incoming, vector(1)), point.back_facing ? 1 / ior : ior));
+        set(FresnelDielectric(std::fabs(dot(point.incoming, vector(1))), point.back_facing ? 1 / ior : ior));
         code += 4;
         break;
       }

@@ -26,9 +26,7 @@ struct ShaderProgram {
   std::vector<std::shared_ptr<const SkyTexture>> skies;
   std::vector<std::shared_ptr<const IESFile>> ies_files;
 
-  // What the program can leave in a closure list.
-  bool has_scattering = false;
-  bool has_transparency = false;
+  bool has_transparency = false;  // lets some light straight through
 
   // What it sends out as a light source, so to any ray but one of the camera, on its front and behind. Constant means
   // the same everywhere; otherwise only a rough average is known.
@@ -43,7 +41,6 @@ struct ShaderProgram {
   bool uses_object = false;  // position and normal in the object's space
   bool uses_tangent = false;
   bool uses_changes = false;
-  bool uses_light_direction = false;
 
   // The sun's disc, if the program shows a sky with one.
   struct Sun {
