@@ -16,7 +16,7 @@ namespace ccl {
 namespace {
 
 constexpr int kCosines = 32, kRoughnesses = 24, kIors = 12;
-constexpr int kSamples = 256;
+constexpr int kSamples = 128;
 constexpr float kMaxRoughness = 1.2f;  // anisotropy stretches beyond 1
 
 using Table2 = std::array<std::array<float, kCosines>, kRoughnesses>;
@@ -31,89 +31,77 @@ float AxisToIor(float axis) {
 
 float RoughnessAt(int index) { return kMaxRoughness * static_cast<float>(index) / (kRoughnesses - 1); }
 
-// Averages f(half, outgoing, share of reflected light that is visible) over the microfacets seen from one direction.
-template <typename Function>
-float Average(int cosine_index, int roughness_index, Function f) {
-  const float cosine = std::max(static_cast<float>(cosine_index) / (kCosines - 1), 1e-3f);
-  const float alpha = std::max(sqr(RoughnessAt(roughness_index)), 1e-3f);
-  const float3 incoming{safe_sqrt(1 - cosine * cosine), 0, cosine};
-  float sum = 0;
-  for (int i = 0; i < kSamples; ++i) {
-    float2 u = Sampler(0, i).Get(0);
-    u.x *= 0.5f;  // the other half is its mirror image
-    sum += f(incoming, SampleGgxNormal(incoming, {alpha, alpha}, u), Roughness{alpha, alpha});
-  }
-  return sum / kSamples;
+// Share of what a microfacet sends on that the others don't hide.
+float Visible(float incoming_lambda, float3 outgoing, Roughness alpha) {
+  return (1 + incoming_lambda) / (1 + incoming_lambda + GgxLambda(outgoing, alpha));
 }
 
-float Visible(float3 incoming, float3 outgoing, Roughness alpha) {
-  const float in = GgxLambda(incoming, alpha), out = GgxLambda(outgoing, alpha);
-  return (1 + in) / (1 + in + out);
-}
-
-float ReflectedShare(float3 incoming, float3 half, Roughness alpha) {
-  const float3 outgoing = Reflect(incoming, half);
-  return outgoing.z > 0 ? Visible(incoming, outgoing, alpha) : 0;
-}
-
-float GlassShare(float3 incoming, float3 half, Roughness alpha, float ior) {
-  const float fresnel = FresnelDielectric(dot(incoming, half), ior);
-  float share = fresnel * ReflectedShare(incoming, half, alpha);
-  if (fresnel < 1) {
-    const float3 outgoing = Refract(incoming, half, ior);
-    if (outgoing.z < 0) share += (1 - fresnel) * Visible(incoming, outgoing, alpha);
-  }
-  return share;
+float Refracted(float3 incoming, float incoming_lambda, float3 half, Roughness alpha, float ior) {
+  const float3 outgoing = Refract(incoming, half, ior);
+  return outgoing.z < 0 ? Visible(incoming_lambda, outgoing, alpha) : 0;
 }
 
 struct Tables {
-  Table2 ggx, sheen;
-  std::array<float, kRoughnesses> ggx_mean;
-  Table3 fresnel, glass_outside, glass_inside;
+  Table2 ggx{}, sheen{};
+  std::array<float, kRoughnesses> ggx_mean{};
+  Table3 fresnel{}, glass_outside{}, glass_inside{};
 
   Tables() {
+    for (int i = 0; i < kSamples; ++i) points_[i] = Sampler(0, i).Get(0)[0];
     // Isolated, or a thread that waits here could take up a piece of a render that needs the tables itself.
-    tbb::this_task_arena::isolate([this] { tbb::parallel_for(0, kRoughnesses, [this](int r) { Fill(r); }); });
+    tbb::this_task_arena::isolate([this] {
+      tbb::parallel_for(0, kRoughnesses, [this](int r) {
+        for (int c = 0; c < kCosines; ++c) {
+          AddMicrofacets(r, c);
+          AddSheen(r, c);
+        }
+        for (int c = 0; c + 1 < kCosines; ++c) {
+          const float middle = (c + 0.5f) / (kCosines - 1);
+          ggx_mean[r] += (ggx[r][c] + ggx[r][c + 1]) * middle / (kCosines - 1);
+        }
+      });
+    });
   }
 
  private:
-  void Fill(int r) {
-    for (int c = 0; c < kCosines; ++c) {
-      ggx[r][c] = Average(c, r, ReflectedShare);
-      sheen[r][c] = Sheen(c, r);
+  // Sums over the microfacets that are seen from one direction.
+  void AddMicrofacets(int r, int c) {
+    const float cosine = std::max(static_cast<float>(c) / (kCosines - 1), 1e-3f);
+    const Roughness alpha{std::max(sqr(RoughnessAt(r)), 1e-3f), std::max(sqr(RoughnessAt(r)), 1e-3f)};
+    const float3 incoming{safe_sqrt(1 - cosine * cosine), 0, cosine};
+    const float lambda = GgxLambda(incoming, alpha);
+    for (const float2 u : points_) {
+      const float3 half = SampleGgxNormal(incoming, alpha, {u.x * 0.5f, u.y});  // the other half is its mirror image
+      const float3 outgoing = Reflect(incoming, half);
+      const float cosine_half = dot(incoming, half);
+      const float reflected = outgoing.z > 0 ? Visible(lambda, outgoing, alpha) / kSamples : 0;
+      ggx[r][c] += reflected;
       for (int i = 0; i < kIors; ++i) {
         const float ior = AxisToIor(static_cast<float>(i) / (kIors - 1));
-        fresnel[i][r][c] = Average(c, r, [ior](float3 incoming, float3 half, Roughness alpha) {
-          return FresnelShape(dot(incoming, half), ior) * ReflectedShare(incoming, half, alpha);
-        });
-        glass_outside[i][r][c] = Average(c, r, [ior](float3 incoming, float3 half, Roughness alpha) {
-          return GlassShare(incoming, half, alpha, ior);
-        });
-        glass_inside[i][r][c] = Average(c, r, [ior](float3 incoming, float3 half, Roughness alpha) {
-          return GlassShare(incoming, half, alpha, 1 / ior);
-        });
+        const float outside = FresnelDielectric(cosine_half, ior), inside = FresnelDielectric(cosine_half, 1 / ior);
+        fresnel[i][r][c] += FresnelShape(cosine_half, ior) * reflected;
+        glass_outside[i][r][c] +=
+            outside * reflected + (1 - outside) * Refracted(incoming, lambda, half, alpha, ior) / kSamples;
+        glass_inside[i][r][c] += inside * reflected;
+        if (inside < 1) {
+          glass_inside[i][r][c] += (1 - inside) * Refracted(incoming, lambda, half, alpha, 1 / ior) / kSamples;
+        }
       }
-    }
-    ggx_mean[r] = 0;
-    for (int c = 0; c + 1 < kCosines; ++c) {
-      const float middle = (c + 0.5f) / (kCosines - 1);
-      ggx_mean[r] += (ggx[r][c] + ggx[r][c + 1]) * middle / (kCosines - 1);
     }
   }
 
-  static float Sheen(int cosine_index, int roughness_index) {
-    const float cosine = std::max(static_cast<float>(cosine_index) / (kCosines - 1), 1e-2f);
-    const float roughness = RoughnessAt(roughness_index);
+  void AddSheen(int r, int c) {
+    const float cosine = std::max(static_cast<float>(c) / (kCosines - 1), 1e-2f);
     const float3 incoming{safe_sqrt(1 - cosine * cosine), 0, cosine};
-    float sum = 0;
-    for (int i = 0; i < kSamples; ++i) {
-      const float2 u = Sampler(0, i).Get(0);
+    for (const float2 u : points_) {
       const float3 outgoing = SquareToCone({u.x, u.y * 0.5f}, 1);
       const float3 half = normalize(incoming + outgoing);
-      sum += SheenReflection(cosine, outgoing.z, safe_sqrt(1 - half.z * half.z), roughness);
+      const float reflected = SheenReflection(cosine, outgoing.z, safe_sqrt(1 - half.z * half.z), RoughnessAt(r));
+      sheen[r][c] += reflected * 2 * kPi / kSamples;
     }
-    return sum / kSamples * 2 * kPi;
   }
+
+  std::array<float2, kSamples> points_;
 };
 
 const Tables& GetTables() {

@@ -42,7 +42,11 @@ std::shared_ptr<const Background> Background::Build(const SceneData& scene, std:
 
   auto background = std::make_shared<Background>();
   background->program_ = program;
-  if (!program || program->is_constant_emission) return background;
+  if (!program) return background;
+  if (program->is_constant_emission) {
+    background->mean_ = reduce_add(program->constant_emission) / 3;
+    return background;
+  }
   if (program->sun.is_present) {
     background->has_sun_ = true;
     background->sun_ = FrameAround(program->sun.direction);
@@ -98,6 +102,7 @@ void Background::BuildMap(const std::atomic<bool>& cancelled) {
   });
   for (int row = 1; row < kHeight; ++row) row_sums_[row] += row_sums_[row - 1];
   map_importance_ = row_sums_.back() * (0.5f / 3);
+  mean_ = mean / 3;
 
   if (has_sun_) {
     ClosureList scratch;

@@ -27,6 +27,9 @@ class Background {
   float Sample(const Receiver& receiver, float2 u, float3& direction) const;
   float Density(const Receiver& receiver, float3 direction) const;
 
+  // Mean radiance, which only scattered rays find.
+  float Mean() const { return mean_; }
+
  private:
   void BuildMap(const std::atomic<bool>& cancelled);
 
@@ -42,6 +45,7 @@ class Background {
   // Rows go from the top down, columns with the azimuth. Sums run along each row, and over the rows.
   std::vector<float> row_sums_, sums_;
   float map_importance_ = 0;
+  float mean_ = 0;
 
   bool has_sun_ = false;
   Frame sun_;                    // z points to it

@@ -57,7 +57,7 @@ float3 SampleInformation(const RenderScene& scene, Ray ray, const Sampler& sampl
       case PassType::kCombined:
         break;
       case PassType::kAmbientOcclusion:
-        return make_float3(Openness(scene, point, sampler.Get(kSampleScatterPlace)));
+        return make_float3(Openness(scene, point, sampler.Get(1)[kSampleScatterPlace]));
       case PassType::kPosition:
         return point.position;
       case PassType::kNormal:

@@ -70,8 +70,6 @@ class Path {
   }
 
  private:
-  float2 Random(SamplePurpose purpose) const { return sampler_.Get(surfaces_ * kSamplePurposeCount + purpose); }
-
   void Add(float3 light) {
     const bool is_direct = scatterings_ <= 1;
     light = Clamp(throughput_ * light, is_direct ? settings_.clamp_direct : settings_.clamp_indirect);
@@ -111,8 +109,10 @@ class Path {
           scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.TriangleDensity(from_, hit, ray_.direction) : 0;
       Add(closures.emission * SampleWeight(density_, other));
     }
-    if (closures.size > 0) AddLight(point);
-    return GoOn(point, length);
+    if (is_last_ && is_zero(closures.transparency)) return false;
+    const Sampler::Points random = sampler_.Get(++surfaces_);
+    if (closures.size > 0) AddLight(point, random);
+    return GoOn(point, length, random);
   }
 
   void LeaveScene() {
@@ -129,12 +129,12 @@ class Path {
   }
 
   // Samples one light at the surface.
-  void AddLight(const ShadingPoint& point) {
+  void AddLight(const ShadingPoint& point, const Sampler::Points& random) {
     const ClosureList& closures = space_.closures;
     const Receiver receiver = ReceiverAt(point);
-    const float2 choice = Random(kSampleLightChoice);
+    const float2 choice = random[kSampleLightChoice];
     LightSample sample;
-    if (!scene_.lights.Sample(receiver, choice.x, Random(kSampleLightPlace), space_.lights, sample)) return;
+    if (!scene_.lights.Sample(receiver, choice.x, random[kSampleLightPlace], space_.lights, sample)) return;
     const Scattering scattering = EvaluateScattering(closures, point, sample.direction);
     if (!(scattering.pdf > 0)) return;
     float3 light = sample.light * scattering.value;
@@ -155,10 +155,9 @@ class Path {
     --scatterings_;
   }
 
-  bool GoOn(const ShadingPoint& point, float length) {
+  bool GoOn(const ShadingPoint& point, float length, const Sampler::Points& random) {
     const ClosureList& closures = space_.closures;
-    float2 choice = Random(kSampleScatterChoice);
-    ++surfaces_;
+    float2 choice = random[kSampleScatterChoice];
 
     // Straight through, or on to scattering.
     const float transparency = Mean(closures.transparency);
@@ -180,12 +179,13 @@ class Path {
     if (is_last_) return false;
 
     ScatteringSample sample;
-    if (!SampleScattering(closures, point, choice.x, Random(kSampleScatterPlace), sample)) return false;
+    if (!SampleScattering(closures, point, choice.x, random[kSampleScatterPlace], sample)) return false;
     throughput_ *= sample.weight;
 
-    // Most paths that carry little end here, and the others make up for them. Ending more of them saves little time and
-    // costs a lot of noise, since the next surface or the sky may be bright.
-    const float chance = std::min(5 * reduce_max(throughput_), 1.0f);
+    // Most paths that carry little end here, and the others make up for them. Under a bright sky, which only scattered
+    // rays find, more of them are worth to go on.
+    const float patience = 2 + 3 * std::min(scene_.lights.background().Mean(), 1.0f);
+    const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
     if (!(choice.y < chance)) return false;
     throughput_ *= 1 / chance;
 
@@ -252,8 +252,8 @@ class Path {
 
 }  // namespace
 
-float4 SamplePixel(const RenderScene& scene, float2 place, const Sampler& sampler, ShadingSpace& space) {
-  const Ray ray = CameraRay(scene.data->camera, place, sampler.Get(kSampleLens));
+float4 SamplePixel(const RenderScene& scene, float2 place, float2 lens, const Sampler& sampler, ShadingSpace& space) {
+  const Ray ray = CameraRay(scene.data->camera, place, lens);
   if (scene.data->film.pass != PassType::kCombined) {
     const float3 color = SampleInformation(scene, ray, sampler, space);
     return {color.x, color.y, color.z, 1};

@@ -23,18 +23,17 @@ struct ShadingSpace {
   ClosureList lights;    // of others that it looks at from there
 };
 
-// One sample of a pixel for the film's pass: premultiplied colour and alpha. `place` is as for CameraRay.
-float4 SamplePixel(const RenderScene& scene, float2 place, const Sampler& sampler, ShadingSpace& space);
+// One sample of a pixel for the film's pass: premultiplied colour and alpha. `place` and `lens` are as
+// for CameraRay.
+float4 SamplePixel(const RenderScene& scene, float2 place, float2 lens, const Sampler& sampler, ShadingSpace& space);
 
-// Independent decisions that a sampler is asked for. Those of a path repeat at every surface.
-enum SamplePurpose : uint32_t {
-  kSampleFilter,
-  kSampleLens,
+// What the points of a sampler are for: those of step 0 for the camera, of all others for one surface each.
+enum CameraSample { kSampleFilter, kSampleLens };
+enum SurfaceSample {
   kSampleLightPlace,
   kSampleLightChoice,  // y: roulette of faint lights
   kSampleScatterPlace,
   kSampleScatterChoice,  // y: transparency and roulette
-  kSamplePurposeCount,
 };
 
 }  // namespace ccl

@@ -17,8 +17,8 @@ float Smoothstep(float x) {
 // The part of a rectangular lamp that shines on a place, relative to it. With a narrow spread only what is straight
 // ahead does.
 struct VisibleRectangle {
-  float3 corner, edge_x, edge_y;
-  float solid_angle = 0;
+  float3 corner, edge_x{}, edge_y{};
+  float solid_angle = 0;  // when it looks large
 
   VisibleRectangle(const Lamp& lamp, float3 from) {
     const float3 local = lamp.frame.ToLocal(from - lamp.position);
@@ -32,6 +32,7 @@ struct VisibleRectangle {
     corner = lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z});
     edge_x = lamp.frame.x * (x1 - x0);
     edge_y = lamp.frame.y * (y1 - y0);
+    if (LooksSmall(corner, edge_x, edge_y)) return;
     const float3 b = corner + edge_x, c = corner + edge_y;
     solid_angle = SolidAngle(corner, b, c) + SolidAngle(b, c, b + edge_y);
   }
@@ -43,7 +44,7 @@ float AreaDensity(const Lamp& lamp, float3 from, const LampPoint& point) {
     return DensityOfArea(lamp.size_u * lamp.size_v * (kPi / 4), point.distance, cosine);
   }
   const VisibleRectangle rectangle(lamp, from);
-  if (rectangle.solid_angle > kSmallSolidAngle) return 1 / rectangle.solid_angle;
+  if (rectangle.solid_angle > 0) return 1 / rectangle.solid_angle;
   return DensityOfArea(len(rectangle.edge_x) * len(rectangle.edge_y), point.distance, cosine);
 }
 
@@ -177,8 +178,8 @@ bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
     offset = to_lamp + lamp.frame.x * (0.5f * disk.x * lamp.size_u) + lamp.frame.y * (0.5f * disk.y * lamp.size_v);
   } else {
     const VisibleRectangle rectangle(lamp, from);
-    if (!(rectangle.solid_angle > 0)) return false;
-    offset = rectangle.solid_angle > kSmallSolidAngle
+    if (is_zero(rectangle.edge_x)) return false;
+    offset = rectangle.solid_angle > 0
                  ? SampleSphericalRectangle(rectangle.corner, rectangle.edge_x, rectangle.edge_y, u)
                  : rectangle.corner + rectangle.edge_x * u.x + rectangle.edge_y * u.y;
   }

@@ -5,12 +5,6 @@
 namespace ccl {
 namespace {
 
-// The cosine of the difference of two angles, 1 when the first is the smaller one.
-float CosOfRest(float cos_a, float cos_b) {
-  if (cos_a > cos_b) return 1;
-  return cos_a * cos_b + safe_sqrt(1 - cos_a * cos_a) * safe_sqrt(1 - cos_b * cos_b);
-}
-
 // The smallest cone around two others.
 void MergeNormals(Emitter& all, const Emitter& other) {
   if (all.cos_normals <= -1 || other.cos_normals <= -1) {
@@ -47,109 +41,151 @@ Emitter Merge(Emitter all, const Emitter& other) {
   return all;
 }
 
-float ImportanceOf(const Emitter& emitter, const Receiver& receiver) {
-  const float3 center = (emitter.box.low + emitter.box.high) * 0.5f;
-  const float radius2 = len_squared(emitter.box.high - center);
-  const float3 to_receiver = receiver.position - center;
-  const float distance2 = len_squared(to_receiver);
-  if (distance2 <= radius2 || distance2 == 0) return emitter.intensity / std::max(radius2, 1e-12f);
-
-  const float3 direction = to_receiver * (1 / std::sqrt(distance2));
-  const float cos_box = safe_sqrt(1 - radius2 / distance2);
-
-  float cos_emission = 1;
-  if (emitter.cos_normals > -1) {
-    cos_emission = CosOfRest(CosOfRest(dot(emitter.axis, direction), emitter.cos_normals), cos_box);
-    if (cos_emission <= emitter.cos_emission) return 0;
-  }
-  const float cos_receiver = -dot(receiver.normal, direction);
-  const float cos_arrival = CosOfRest(receiver.two_sided ? std::abs(cos_receiver) : cos_receiver, cos_box);
-  return emitter.intensity * cos_emission * std::max(cos_arrival, 0.0f) / distance2;
-}
-
-}  // namespace
-
-LightTree::LightTree(const std::vector<Emitter>& emitters) : places_(emitters.size()) {
-  std::vector<uint32_t> order;
-  for (uint32_t i = 0; i < emitters.size(); ++i) {
-    if (emitters[i].intensity > 0 && std::isfinite(emitters[i].intensity)) order.push_back(i);
-  }
-  if (order.empty()) return;
-  nodes_.reserve(2 * order.size());
-  Build(emitters, order.data(), order.data() + order.size(), {0, 0});
-}
-
-void LightTree::Build(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, Place place) {
-  const size_t index = nodes_.size();
-  nodes_.emplace_back();
-  if (end - begin == 1) {
-    nodes_[index] = {emitters[*begin], *begin, true};
-    places_[*begin] = place;
-    return;
-  }
-
+// Splits in the middle of the space, so that near emitters stay together; by number where that gets lopsided.
+uint32_t* Split(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, bool by_number) {
   Box centers;
   for (const uint32_t* i = begin; i != end; ++i) centers.Include((emitters[*i].box.low + emitters[*i].box.high) * 0.5f);
   const float3 size = centers.high - centers.low;
   float float3::*axis = size.x >= size.y && size.x >= size.z ? &float3::x : size.y >= size.z ? &float3::y : &float3::z;
   const auto center = [&](uint32_t i) { return emitters[i].box.low.*axis + emitters[i].box.high.*axis; };
 
-  // Split in the middle of the space, so that near lights stay together; by number where that gets lopsided.
   const float middle = centers.low.*axis + centers.high.*axis;
   uint32_t* split = std::partition(begin, end, [&](uint32_t i) { return center(i) < middle; });
-  if (split == begin || split == end || place.depth > 30) {
+  if (split == begin || split == end || by_number) {
     split = begin + (end - begin) / 2;
     std::nth_element(begin, split, end, [&](uint32_t a, uint32_t b) { return center(a) < center(b); });
   }
+  return split;
+}
 
-  Build(emitters, begin, split, {place.depth + 1, place.path});
-  const auto second = static_cast<uint32_t>(nodes_.size());
-  Build(emitters, split, end, {place.depth + 1, place.path | uint64_t{1} << place.depth});
-  nodes_[index] = {Merge(nodes_[index + 1].emitter, nodes_[second].emitter), second, false};
+}  // namespace
+
+LightTree::LightTree(const std::vector<Emitter>& emitters) : paths_(emitters.size()) {
+  std::vector<uint32_t> order;
+  for (uint32_t i = 0; i < emitters.size(); ++i) {
+    if (emitters[i].intensity > 0 && std::isfinite(emitters[i].intensity)) order.push_back(i);
+  }
+  if (order.empty()) return;
+  nodes_.emplace_back();
+  all_ = Build(emitters, order.data(), order.data() + order.size(), 0, 0, 0);
+}
+
+Emitter LightTree::Build(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, uint32_t node, int depth,
+                         Path path) {
+  // Four parts by splitting twice, or one for each emitter when there are no more.
+  uint32_t* bounds[kWidth + 1] = {begin, begin + 1, begin + 2, begin + 3, end};
+  int count = static_cast<int>(std::min<std::ptrdiff_t>(end - begin, kWidth));
+  if (end - begin > kWidth) {
+    const bool by_number = depth > 12;
+    bounds[2] = Split(emitters, begin, end, by_number);
+    bounds[1] = bounds[2] - begin > 1 ? Split(emitters, begin, bounds[2], by_number) : bounds[2];
+    bounds[3] = end - bounds[2] > 1 ? Split(emitters, bounds[2], end, by_number) : end;
+  }
+
+  Emitter all;
+  Node filled{};
+  for (int i = 0; i < count; ++i) {
+    uint32_t* const part_end = end - begin > kWidth ? bounds[i + 1] : begin + i + 1;
+    if (bounds[i] == part_end) continue;
+    const int child = filled.child_count++;
+    const Path child_path = path | static_cast<Path>(child) << (2 * depth);
+    Emitter emitter;
+    if (part_end - bounds[i] == 1) {
+      emitter = emitters[*bounds[i]];
+      filled.children[child] = *bounds[i] | kLeaf;
+      paths_[*bounds[i]] = child_path;
+    } else {
+      filled.children[child] = static_cast<uint32_t>(nodes_.size());
+      nodes_.emplace_back();
+      emitter = Build(emitters, bounds[i], part_end, filled.children[child], depth + 1, child_path);
+    }
+    filled.Set(child, emitter);
+    all = Merge(all, emitter);
+  }
+  nodes_[node] = filled;
+  return all;
+}
+
+void LightTree::Node::Set(int child, const Emitter& emitter) {
+  const float3 center = (emitter.box.low + emitter.box.high) * 0.5f;
+  x[child] = center.x, y[child] = center.y, z[child] = center.z;
+  radius2[child] = std::max(len_squared(emitter.box.high - center), 1e-12f);
+  axis_x[child] = emitter.axis.x, axis_y[child] = emitter.axis.y, axis_z[child] = emitter.axis.z;
+  cos_normals[child] = emitter.cos_normals;
+  sin_normals[child] = safe_sqrt(1 - sqr(emitter.cos_normals));
+  cos_emission[child] = emitter.cos_emission;
+  intensity[child] = emitter.intensity;
+}
+
+float LightTree::Node::Weigh(const Receiver& receiver, float (&importance)[kWidth]) const {
+  const float3 p = receiver.position, n = receiver.normal;
+  const float two_sided = receiver.two_sided ? 1.0f : 0.0f;
+  for (int i = 0; i < kWidth; ++i) {
+    const float dx = p.x - x[i], dy = p.y - y[i], dz = p.z - z[i];
+    const float distance2 = std::max(dx * dx + dy * dy + dz * dz, 1e-20f), scale = 1 / std::sqrt(distance2);
+    const float sin2_box = std::min(radius2[i] / distance2, 1.0f);
+    const float sin_box = std::sqrt(sin2_box), cos_box = std::sqrt(1 - sin2_box);
+
+    // The least angle at which light can leave: less than that with the axis by the spread of the normals and by the
+    // size of the emitter.
+    const float cos_axis = std::min((axis_x[i] * dx + axis_y[i] * dy + axis_z[i] * dz) * scale, 1.0f);
+    const float to_normal =
+        cos_axis * cos_normals[i] + std::sqrt(std::max(1 - cos_axis * cos_axis, 0.0f)) * sin_normals[i];
+    const float cos_normal = cos_axis > cos_normals[i] ? 1.0f : std::min(to_normal, 1.0f);
+    const float to_box = cos_normal * cos_box + std::sqrt(1 - cos_normal * cos_normal) * sin_box;
+    const float cos_leaving = cos_normal > cos_box ? 1.0f : to_box;
+
+    // The same for the angle at which it arrives.
+    const float cos_receiver = std::clamp(-(n.x * dx + n.y * dy + n.z * dz) * scale, -1.0f, 1.0f);
+    const float cos_side = std::max(cos_receiver, -cos_receiver * two_sided);
+    const float to_side = cos_side * cos_box + std::sqrt(1 - cos_side * cos_side) * sin_box;
+    const float cos_arriving = std::max(cos_side > cos_box ? 1.0f : to_side, 0.0f);
+
+    const float outside = cos_leaving > cos_emission[i] ? cos_leaving * cos_arriving / distance2 : 0.0f;
+    importance[i] = intensity[i] * (distance2 > radius2[i] ? outside : 1 / radius2[i]);
+  }
+  return importance[0] + importance[1] + importance[2] + importance[3];
 }
 
 float LightTree::Importance(const Receiver& receiver) const {
-  return nodes_.empty() ? 0 : ImportanceOf(nodes_[0].emitter, receiver);
+  float importance[kWidth];
+  return nodes_.empty() ? 0 : nodes_[0].Weigh(receiver, importance);
 }
 
 LightTree::Choice LightTree::Sample(const Receiver& receiver, float& pick) const {
-  if (nodes_.empty()) return {0, 0};
-  uint32_t index = 0;
   float probability = 1;
-  while (!nodes_[index].is_leaf) {
-    const uint32_t second = nodes_[index].second;
-    const float a = ImportanceOf(nodes_[index + 1].emitter, receiver),
-                b = ImportanceOf(nodes_[second].emitter, receiver);
-    if (!(a + b > 0)) return {0, 0};
-    const float first_share = a / (a + b);
-    if (pick < first_share) {
-      pick /= first_share;
-      probability *= first_share;
-      ++index;
-    } else {
-      pick = (pick - first_share) / (1 - first_share);
-      probability *= 1 - first_share;
-      index = second;
-    }
-    pick = std::min(pick, 0x1.fffffep-1f);
+  for (uint32_t index = 0; index < nodes_.size();) {
+    const Node& node = nodes_[index];
+    float importance[kWidth];
+    const float sum = node.child_count > 1 ? node.Weigh(receiver, importance) : importance[0] = 1;
+    if (!(sum > 0)) break;
+
+    pick *= sum;
+    int child = 0;
+    while (child + 1 < node.child_count && pick >= importance[child]) pick -= importance[child++];
+    if (!(importance[child] > 0)) break;
+    pick = std::min(pick / importance[child], 0x1.fffffep-1f);
+    probability *= importance[child] / sum;
+    if (node.children[child] & kLeaf) return {node.children[child] & ~kLeaf, probability};
+    index = node.children[child];
   }
-  return {nodes_[index].second, probability};
+  return {0, 0};
 }
 
 float LightTree::Probability(const Receiver& receiver, uint32_t emitter) const {
-  if (nodes_.empty()) return 0;
-  uint32_t index = 0;
   float probability = 1;
-  for (uint64_t path = places_[emitter].path; !nodes_[index].is_leaf; path >>= 1) {
-    const uint32_t second = nodes_[index].second;
-    const float a = ImportanceOf(nodes_[index + 1].emitter, receiver),
-                b = ImportanceOf(nodes_[second].emitter, receiver);
-    if (!(a + b > 0)) return 0;
-    const float first_share = a / (a + b);
-    probability *= path & 1 ? 1 - first_share : first_share;
-    index = path & 1 ? second : index + 1;
+  Path path = paths_[emitter];
+  for (uint32_t index = 0; index < nodes_.size(); path >>= 2) {
+    const Node& node = nodes_[index];
+    float importance[kWidth];
+    const float sum = node.child_count > 1 ? node.Weigh(receiver, importance) : importance[0] = 1;
+    if (!(sum > 0)) break;
+    probability *= importance[path & 3] / sum;
+    const uint32_t child = node.children[path & 3];
+    if (child & kLeaf) return (child & ~kLeaf) == emitter ? probability : 0;
+    index = child;
   }
-  return nodes_[index].second == emitter ? probability : 0;
+  return 0;
 }
 
 }  // namespace ccl

@@ -31,7 +31,8 @@ struct Receiver {
 };
 
 // Chooses among any number of emitters, about in proportion to what each sends to a place (Estevez and Kulla,
-// "Importance Sampling of Many Lights with Adaptive Tree Splitting", 2018).
+// "Importance Sampling of Many Lights with Adaptive Tree Splitting", 2018). Every node has four children, which are
+// weighed together.
 class LightTree {
  public:
   LightTree() = default;
@@ -48,46 +49,56 @@ class LightTree {
   // About the irradiance from all emitters.
   float Importance(const Receiver& receiver) const;
   // Everything at once.
-  const Emitter& All() const { return nodes_[0].emitter; }
+  const Emitter& All() const { return all_; }
   bool empty() const { return nodes_.empty(); }
 
-  // Calls `visit(emitter)` for those whose box the ray touches.
+  // Calls `visit(emitter)` for those that the ray may touch.
   template <typename Visit>
-  void VisitAlong(float3 origin, float3 direction, float far_distance, Visit visit) const {
+  void VisitAlong(float3 origin, float3 direction, Visit visit) const {
     if (nodes_.empty()) return;
-    const auto invert = [](float x) { return 1 / (std::abs(x) > 1e-20f ? x : 1e-20f); };
-    const float3 inverse{invert(direction.x), invert(direction.y), invert(direction.z)};
-    uint32_t stack[64], size = 1;
+    uint32_t stack[128], size = 1;
     stack[0] = 0;
     while (size > 0) {
       const Node& node = nodes_[stack[--size]];
-      const float3 a = (node.emitter.box.low - origin) * inverse, b = (node.emitter.box.high - origin) * inverse;
-      const float3 near = min(a, b), far = max(a, b);
-      if (!(std::max(reduce_max(near), 0.0f) <= std::min({far.x, far.y, far.z, far_distance}) * 1.00001f)) continue;
-      if (node.is_leaf) {
-        visit(node.second);
-      } else {
-        stack[size++] = node.second;
-        stack[size++] = static_cast<uint32_t>(&node - nodes_.data()) + 1;
+      for (int i = 0; i < node.child_count; ++i) {
+        const float3 to_center = float3{node.x[i], node.y[i], node.z[i]} - origin;
+        const float along = std::max(dot(to_center, direction), 0.0f);
+        if (len_squared(to_center - direction * along) > node.radius2[i] * 1.0001f) continue;
+        if (node.children[i] & kLeaf) {
+          visit(node.children[i] & ~kLeaf);
+        } else {
+          stack[size++] = node.children[i];
+        }
       }
     }
   }
 
  private:
-  struct Node {
-    Emitter emitter;
-    uint32_t second;  // a leaf's emitter, or the second child; the first one follows its parent
-    bool is_leaf;
-  };
-  struct Place {
-    uint32_t depth;
-    uint64_t path;  // from the root: bit i is set where the second child was taken at depth i
-  };
+  static constexpr int kWidth = 4;
+  static constexpr uint32_t kLeaf = 1u << 31;
 
-  void Build(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, Place place);
+  // Emitters or groups, as arrays by child for the sake of vector instructions. Places without a child are dark.
+  struct Node {
+    float x[kWidth], y[kWidth], z[kWidth], radius2[kWidth];  // sphere around the box
+    float axis_x[kWidth], axis_y[kWidth], axis_z[kWidth];
+    float cos_normals[kWidth], sin_normals[kWidth], cos_emission[kWidth];
+    float intensity[kWidth];
+    uint32_t children[kWidth];  // index of a node, or of an emitter with kLeaf
+    int child_count;
+
+    void Set(int child, const Emitter& emitter);
+    // Returns the sum.
+    float Weigh(const Receiver& receiver, float (&importance)[kWidth]) const;
+  };
+  // The way to an emitter from the root: two bits for each step, the first one lowest.
+  using Path = uint64_t;
+
+  Emitter Build(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, uint32_t node, int depth,
+                Path path);
 
   std::vector<Node> nodes_;
-  std::vector<Place> places_;  // by emitter
+  std::vector<Path> paths_;  // by emitter
+  Emitter all_;
 };
 
 }  // namespace ccl

@@ -36,8 +36,10 @@ float Lights::DistantLamp::Importance(const Receiver& receiver) const {
 }
 
 Lights::Shares Lights::ShareOut(const Receiver& receiver) const {
-  Shares shares{background_->Importance(receiver), 0, tree_.Importance(receiver)};
+  Shares shares{background_->Importance(receiver), 0, 0};
   for (const DistantLamp& distant : distant_) shares.distant += distant.Importance(receiver);
+  // Without the others it doesn't matter how much the rest brings.
+  if (!tree_.empty()) shares.local = shares.background + shares.distant > 0 ? tree_.Importance(receiver) : 1;
   return shares;
 }
 
@@ -131,7 +133,7 @@ float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& r
       add(distant.lamp, [&] { return distant.Importance(receiver) / ShareOut(receiver).Sum(); });
     }
   }
-  tree_.VisitAlong(ray.origin, ray.direction, ray.far_distance, [&](uint32_t emitter) {
+  tree_.VisitAlong(ray.origin, ray.direction, [&](uint32_t emitter) {
     if (emitter >= lamps_.size()) return;
     add(lamps_[emitter], [&] {
       const Shares shares = ShareOut(receiver);

@@ -16,8 +16,8 @@ namespace {
 
 constexpr int kTileSize = 16;
 
-// A preview takes about this long.
-constexpr double kPreviewSeconds = 0.03;
+// A preview takes no longer than about this.
+constexpr double kPreviewSeconds = 0.05;
 
 // Numbers too small for a normal float cost a hundred times the time of others and nobody sees them.
 class FlushToZero {
@@ -80,7 +80,6 @@ struct PathTracer::State {
   std::vector<int> tile_samples;
   std::vector<float4> preview;
   int samples = 0;
-  double paths_per_second = 1e6;
 
   template <typename Function>
   void ForEachTile(Function f) {
@@ -93,10 +92,17 @@ struct PathTracer::State {
     });
   }
 
-  float4 Sample(float x, float y, uint32_t pixel, int sample, ShadingSpace& space) const {
-    const Sampler sampler(Hash(pixel, static_cast<uint32_t>(scene->data->integrator.seed)),
-                          static_cast<uint32_t>(sample));
-    return SamplePixel(*scene, {x / static_cast<float>(width), y / static_cast<float>(height)}, sampler, space);
+  // One sample around the middle of a square of pixels.
+  float4 Sample(int x, int y, int size, int number, ShadingSpace& space) const {
+    const uint32_t pixel =
+        Hash(static_cast<uint32_t>(y * width + x), static_cast<uint32_t>(scene->data->integrator.seed));
+    const Sampler sampler(pixel, static_cast<uint32_t>(number));
+    const Sampler::Points random = sampler.Get(0);
+    const float2 offset = FilterOffset(scene->data->film, random[kSampleFilter]);
+    const float middle = 0.5f * static_cast<float>(size);
+    const float2 place{(static_cast<float>(x) + middle + offset.x) / static_cast<float>(width),
+                       (static_cast<float>(y) + middle + offset.y) / static_cast<float>(height)};
+    return SamplePixel(*scene, place, random[kSampleLens], sampler, space);
   }
 
   // Calls f(index, color) with the mean of each pixel, or the preview until it has samples.
@@ -145,42 +151,41 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
 
 bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
   State& s = *state_;
-  const double budget = s.paths_per_second * kPreviewSeconds;
-  const int block = static_cast<int>(std::ceil(std::sqrt(s.sums.size() / budget)));
-  if (block <= 1) return false;
+  s.preview.resize(s.sums.size());
 
-  s.preview.assign(s.sums.size(), float4{});
-  s.ForEachTile([&](int, int x0, int y0, int x1, int y1) {
-    ShadingSpace space;
-    // Blocks that begin in this tile; they may reach beyond it.
-    for (int y = (y0 + block - 1) / block * block; y < y1 && !cancelled; y += block) {
-      for (int x = (x0 + block - 1) / block * block; x < x1; x += block) {
-        const int right = std::min(x + block, s.width), top = std::min(y + block, s.height);
-        const float4 color = s.Sample(0.5f * (x + right), 0.5f * (y + top), y * s.width + x, 0, space);
-        for (int row = y; row < top; ++row) std::fill_n(&s.preview[size_t(row) * s.width + x], right - x, color);
+  // Squares of pixels that get smaller for as long as there is time; halving them takes four times as long.
+  const auto start = std::chrono::steady_clock::now();
+  std::chrono::duration<double> time{};
+  for (int size = kTileSize; size > 1 && 5 * time.count() < kPreviewSeconds; size /= 2) {
+    s.ForEachTile([&](int, int x0, int y0, int x1, int y1) {
+      ShadingSpace space;
+      for (int y = y0; y < y1 && !cancelled; y += size) {
+        for (int x = x0; x < x1; x += size) {
+          const float4 color = s.Sample(x, y, size, 0, space);
+          for (int row = y; row < std::min(y + size, y1); ++row) {
+            std::fill_n(&s.preview[size_t(row) * s.width + x], std::min(size, x1 - x), color);
+          }
+        }
       }
-    }
-  });
-  return !cancelled;
+    });
+    if (cancelled) return false;
+    time = std::chrono::steady_clock::now() - start;
+  }
+  return true;
 }
 
 bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
   State& s = *state_;
   const int target = s.samples + samples;
-  const auto start = std::chrono::steady_clock::now();
   s.ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
     const int begin = s.tile_samples[tile];
     if (begin >= target || cancelled) return;
     ShadingSpace space;
     for (int y = y0; y < y1; ++y) {
       for (int x = x0; x < x1; ++x) {
-        const auto pixel = static_cast<uint32_t>(y * s.width + x);
-        float4& sum = s.sums[pixel];
+        float4& sum = s.sums[size_t(y) * s.width + x];
         for (int sample = begin; sample < target; ++sample) {
-          const Sampler sampler(Hash(pixel, static_cast<uint32_t>(s.scene->data->integrator.seed)),
-                                static_cast<uint32_t>(sample));
-          const float2 offset = FilterOffset(s.scene->data->film, sampler.Get(kSampleFilter));
-          const float4 color = s.Sample(x + 0.5f + offset.x, y + 0.5f + offset.y, pixel, sample, space);
+          const float4 color = s.Sample(x, y, 1, sample, space);
           sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
         }
       }
@@ -189,8 +194,6 @@ bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
   });
   if (cancelled) return false;
   s.samples = target;
-  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-  s.paths_per_second = static_cast<double>(s.sums.size()) * samples / std::max(time.count(), 1e-6);
   return true;
 }
 

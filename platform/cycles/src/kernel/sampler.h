@@ -6,13 +6,6 @@
 
 namespace ccl {
 
-inline uint32_t ReverseBits(uint32_t x) {
-  x = __builtin_bswap32(x);
-  x = ((x & 0x0f0f0f0fu) << 4) | ((x >> 4) & 0x0f0f0f0fu);
-  x = ((x & 0x33333333u) << 2) | ((x >> 2) & 0x33333333u);
-  return ((x & 0x55555555u) << 1) | ((x >> 1) & 0x55555555u);
-}
-
 // Avalanches all bits (Wellons' lowbias32).
 inline uint32_t Hash(uint32_t x) {
   x ^= x >> 16;
@@ -28,40 +21,63 @@ inline uint32_t Hash(uint32_t x, uint32_t y) { return Hash(x * 0x9e3779b9u ^ Has
 // further one fills the gaps that are left.
 class Sampler {
  public:
-  Sampler(uint32_t pixel, uint32_t sample) : pixel_(pixel), reversed_sample_(ReverseBits(sample)) {}
+  Sampler(uint32_t pixel, uint32_t sample) : pixel_(pixel), reversed_sample_(ReverseBits(Splat(sample))) {}
 
-  // `purpose` tells independent decisions of a path apart.
-  float2 Get(uint32_t purpose) const {
-    const uint32_t seed = Hash(pixel_ + purpose * 0x9e3779b9u);
-    const uint32_t index = ReverseBits(Scramble(reversed_sample_, seed));
-    return {ToUnit(ReverseBits(Scramble(index, seed * 0x2c9277b5u + 1))),
-            ToUnit(ReverseBits(Scramble(SecondDimension(index), seed * 0x5f356495u + 2)))};
+  // A path takes its decisions in steps; each has four independent points. They are made together, since that takes
+  // hardly longer than one.
+  struct Points {
+    float2 points[4];
+    float2 operator[](int index) const { return points[index]; }
+  };
+  Points Get(uint32_t step) const {
+    const uint32_t hash = Hash(pixel_ + step * 0x9e3779b9u);
+    const Lanes seed = (Splat(hash) ^ Lanes{0, 0x68bc21ebu, 0x02e5be93u, 0x967a889bu}) * 0x2c9277b5u;
+    const Lanes index = ReverseBits(Scramble(reversed_sample_, seed));
+    const Floats x = ToUnit(ReverseBits(Scramble(index, seed * 0x5f356495u + 1)));
+    const Floats y = ToUnit(ReverseBits(Scramble(SecondDimension(index), seed * 0x32c9c8adu + 2)));
+    return {{{x[0], y[0]}, {x[1], y[1]}, {x[2], y[2]}, {x[3], y[3]}}};
   }
 
  private:
-  // A random Owen scrambling of a number whose bits stand in reverse (Laine and Karras, constants by Vegdahl).
-  static uint32_t Scramble(uint32_t x, uint32_t seed) {
+  using Lanes = uint32_t __attribute__((vector_size(16)));
+  using Floats = float __attribute__((vector_size(16)));
+
+  static Lanes Splat(uint32_t x) { return Lanes{x, x, x, x}; }
+
+  static Lanes ReverseBits(Lanes x) {
+    x = x << 16 | x >> 16;
+    x = (x & 0x00ff00ffu) << 8 | (x >> 8 & 0x00ff00ffu);
+    x = (x & 0x0f0f0f0fu) << 4 | (x >> 4 & 0x0f0f0f0fu);
+    x = (x & 0x33333333u) << 2 | (x >> 2 & 0x33333333u);
+    return (x & 0x55555555u) << 1 | (x >> 1 & 0x55555555u);
+  }
+
+  // A random Owen scrambling of numbers whose bits stand in reverse (Laine and Karras, constants by Vegdahl).
+  static Lanes Scramble(Lanes x, Lanes seed) {
     x ^= x * 0x3d20adeau;
     x += seed;
-    x *= (seed >> 16) | 1;
+    x *= seed >> 16 | 1;
     x ^= x * 0x05526c56u;
     return x ^ (x * 0x53a22864u);
   }
 
   // The generator matrix of the second dimension is Pascal's triangle modulo 2: bit i of the result sums the bits whose
   // positions contain i as a bit set.
-  static uint32_t SecondDimension(uint32_t x) {
+  static Lanes SecondDimension(Lanes x) {
     x ^= (x & 0xaaaaaaaau) >> 1;
     x ^= (x & 0xccccccccu) >> 2;
     x ^= (x & 0xf0f0f0f0u) >> 4;
     x ^= (x & 0xff00ff00u) >> 8;
-    return x ^ ((x & 0xffff0000u) >> 16);
+    return x ^ x >> 16;
   }
 
-  static float ToUnit(uint32_t x) { return static_cast<float>(x >> 8) * 0x1p-24f; }
+  static Floats ToUnit(Lanes x) {
+    using Integers = int32_t __attribute__((vector_size(16)));
+    return __builtin_convertvector(reinterpret_cast<Integers>(x >> 8), Floats) * 0x1p-24f;
+  }
 
   uint32_t pixel_;
-  uint32_t reversed_sample_;
+  Lanes reversed_sample_;
 };
 
 }  // namespace ccl

@@ -9,6 +9,9 @@
 namespace ccl {
 namespace {
 
+// Of more than these the corners are worked out whenever they are needed.
+constexpr size_t kMostPlacedTriangles = 1'000'000;
+
 bool Shines(const SceneData& scene, uint32_t shader) {
   const ShaderProgram* program = shader < scene.shaders.size() ? scene.shaders[shader].get() : nullptr;
   return program && !(is_zero(program->mean_emission) && is_zero(program->mean_emission_behind));
@@ -36,6 +39,7 @@ ShiningMeshes::ShiningMeshes(const SceneData& scene, const Surfaces& surfaces, s
     mesh_shines[i] = std::any_of(shaders.begin(), shaders.end(), [&](uint32_t s) { return Shines(scene, s); });
   }
 
+  size_t placed_count = 0;
   // Instances with the same shader for triangles without one of their own shine alike.
   std::map<std::pair<uint32_t, uint32_t>, const Part*> known;
   const size_t instance_count = scene.instances ? scene.instances->size() : 0;
@@ -72,7 +76,12 @@ ShiningMeshes::ShiningMeshes(const SceneData& scene, const Surfaces& surfaces, s
       emitter.cos_normals = all.cos_normals;
     }
     emitters.push_back(emitter);
-    instances_.push_back({i, place->second, t, transform_inverse(t)});
+    instances_.push_back({i, place->second, t, transform_inverse(t), {}});
+    const std::vector<uint32_t>& triangles = place->second->triangles;
+    if (placed_count + triangles.size() <= kMostPlacedTriangles) {
+      placed_count += triangles.size();
+      for (const uint32_t triangle : triangles) instances_.back().placed.push_back(surfaces.PlaceTriangle(i, triangle));
+    }
   }
 }
 
@@ -119,6 +128,11 @@ Receiver ShiningMeshes::Instance::ToObject(const Receiver& receiver) const {
           safe_normalize(transform_direction_transposed(object_to_world, receiver.normal)), receiver.two_sided};
 }
 
+Surfaces::Triangle ShiningMeshes::Place(const Instance& instance, uint32_t emitter) const {
+  if (!instance.placed.empty()) return instance.placed[emitter];
+  return surfaces_->PlaceTriangle(instance.index, instance.part->triangles[emitter]);
+}
+
 bool ShiningMeshes::Sample(uint32_t number, const Receiver& receiver, float pick, float2 u, Hit& hit, float3& direction,
                            float& density) const {
   const Instance& instance = instances_[number];
@@ -127,26 +141,27 @@ bool ShiningMeshes::Sample(uint32_t number, const Receiver& receiver, float pick
   hit.instance = instance.index;
   hit.triangle = instance.part->triangles[choice.emitter];
 
-  const Surfaces::Triangle triangle = surfaces_->PlaceTriangle(hit.instance, hit.triangle);
+  const Surfaces::Triangle triangle = Place(instance, choice.emitter);
   hit.normal = triangle.normal;
-  const float3 a = triangle.corners[0] - receiver.position, b = triangle.corners[1] - receiver.position,
-               c = triangle.corners[2] - receiver.position;
-  const float solid_angle = SolidAngle(a, b, c);
-  if (solid_angle > kSmallSolidAngle) {
-    direction = SampleSphericalTriangle(a, b, c, solid_angle, u);
-    if (!Meet(triangle, receiver.position, direction, hit)) return false;
-    density = choice.probability / solid_angle;
-  } else {
+  const float3 a = triangle.corners[0] - receiver.position;
+  const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
+  if (LooksSmall(a, edge1, edge2)) {
     const float root = std::sqrt(u.x);
     hit.u = root * (1 - u.y);
     hit.v = root * u.y;
-    const float3 offset = a * (1 - root) + b * hit.u + c * hit.v;
+    const float3 offset = a + edge1 * hit.u + edge2 * hit.v;
     hit.distance = len(offset);
     if (!(hit.distance > 0)) return false;
     direction = offset * (1 / hit.distance);
     const float length = len(triangle.normal);
     density = choice.probability *
               DensityOfArea(0.5f * length, hit.distance, std::abs(dot(triangle.normal, direction)) / length);
+  } else {
+    const float solid_angle = SolidAngle(a, a + edge1, a + edge2);
+    if (!(solid_angle > 0)) return false;
+    direction = SampleSphericalTriangle(a, a + edge1, a + edge2, solid_angle, u);
+    if (!Meet(triangle, receiver.position, direction, hit)) return false;
+    density = choice.probability / solid_angle;
   }
   return density > 0;
 }
@@ -163,16 +178,17 @@ float ShiningMeshes::Density(uint32_t number, const Receiver& receiver, const Hi
   const std::vector<uint32_t>& triangles = instance.part->triangles;
   const auto place = std::lower_bound(triangles.begin(), triangles.end(), hit.triangle);
   if (place == triangles.end() || *place != hit.triangle) return 0;
-  const float probability =
-      instance.part->tree.Probability(instance.ToObject(receiver), static_cast<uint32_t>(place - triangles.begin()));
+  const auto emitter = static_cast<uint32_t>(place - triangles.begin());
+  const float probability = instance.part->tree.Probability(instance.ToObject(receiver), emitter);
 
-  const Surfaces::Triangle triangle = surfaces_->PlaceTriangle(hit.instance, hit.triangle);
-  const float solid_angle = SolidAngle(triangle.corners[0] - receiver.position, triangle.corners[1] - receiver.position,
-                                       triangle.corners[2] - receiver.position);
-  if (solid_angle > kSmallSolidAngle) return probability / solid_angle;
-  const float length = len(triangle.normal);
-  const float distance =
-      dot(triangle.corners[0] - receiver.position, triangle.normal) / dot(direction, triangle.normal);
+  const Surfaces::Triangle triangle = Place(instance, emitter);
+  const float3 a = triangle.corners[0] - receiver.position;
+  const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
+  if (!LooksSmall(a, edge1, edge2)) {
+    const float solid_angle = SolidAngle(a, a + edge1, a + edge2);
+    return solid_angle > 0 ? probability / solid_angle : 0;
+  }
+  const float length = len(triangle.normal), distance = dot(a, triangle.normal) / dot(direction, triangle.normal);
   return probability * DensityOfArea(0.5f * length, distance, std::abs(dot(triangle.normal, direction)) / length);
 }
 

@@ -37,10 +37,12 @@ class ShiningMeshes {
     uint32_t index;  // in the scene, ascending
     const Part* part;
     Transform object_to_world, world_to_object;
+    std::vector<Surfaces::Triangle> placed;  // by emitter; empty when there are too many
 
     Receiver ToObject(const Receiver& receiver) const;
   };
 
+  Surfaces::Triangle Place(const Instance& instance, uint32_t emitter) const;
   static std::unique_ptr<Part> MakePart(const SceneData& scene, const Surfaces& surfaces, uint32_t instance);
 
   const Surfaces* surfaces_ = nullptr;

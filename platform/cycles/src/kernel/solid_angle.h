@@ -14,8 +14,12 @@ inline float SolidAngle(float3 a, float3 b, float3 c) {
   return std::isfinite(angle) ? angle : 0;
 }
 
-// Below this the formulas for even directions lose their digits, and even areas do as well.
-constexpr float kSmallSolidAngle = 1e-3f;
+// Whether a shape with these edges looks so small from a place, at the given offset from one of its corners, that even
+// points on it are as good as even directions, and much cheaper.
+inline bool LooksSmall(float3 corner, float3 edge_x, float3 edge_y) {
+  const float size2 = std::max(len_squared(edge_x), len_squared(edge_y));
+  return len_squared(corner + (edge_x + edge_y) * 0.5f) > 4 * size2;
+}
 
 // Density per solid angle of points spread evenly over an area.
 inline float DensityOfArea(float area, float distance, float cosine) {
