@@ -47,8 +47,18 @@ float GetHorizontalFov(const aiCamera& camera, const std::string& extension) {
   return 2 * std::atan(std::tan(vertical / 2) * aspect);
 }
 
+bool HasView(const aiCamera& camera, const std::string& extension) {
+  // The 3DS reader puts a fixed direction in the place of the file's.
+  return camera.mHorizontalFOV > 0 && extension != ".3ds";
+}
+
+aiVector3D GetPosition(const aiLight& light, const std::string& extension) {
+  // There it repeats the node's own translation, ...
+  return extension == ".3ds" ? aiVector3D() : light.mPosition;
+}
+
 aiVector3D GetPosition(const aiCamera& camera, const std::string& extension) {
-  // For glTF it repeats the node's own translation.
+  // ... and for the cameras of glTF, too.
   return IsGltf(extension) ? aiVector3D() : camera.mPosition;
 }
 

@@ -25,7 +25,11 @@ ConeAngles GetConeAngles(const aiLight& light, const std::string& extension);
 // The whole horizontal angle of view in radians.
 float GetHorizontalFov(const aiCamera& camera, const std::string& extension);
 
-// In the space of the camera's node.
+// Whether the camera still knows where it looked in the file.
+bool HasView(const aiCamera& camera, const std::string& extension);
+
+// In the space of the light's or camera's node.
+aiVector3D GetPosition(const aiLight& light, const std::string& extension);
 aiVector3D GetPosition(const aiCamera& camera, const std::string& extension);
 
 // The reader that has to be named for files whose extension Assimp doesn't know; null for all others.

@@ -47,7 +47,8 @@ void ConvertLight(AssimpImportContext& context, const aiLight& source, std::size
   const cgmath::Affine3d frame = GetFrame(context, source.mName);
   cgmath::Vector3f direction = cgmath::Normalize(cgmath::TransformVector(frame, ToVector(source.mDirection)));
   if (direction == cgmath::Vector3f{}) direction = {0, 0, -1};
-  const cgmath::Vector3f position = cgmath::ToVector(cgmath::TransformPoint(frame, ToPoint(source.mPosition)));
+  const cgmath::Vector3f position =
+      cgmath::ToVector(cgmath::TransformPoint(frame, ToPoint(GetPosition(source, context.extension))));
 
   world::Light light;
   light.mode = world::LightMode::kColor;
@@ -130,7 +131,7 @@ void ConvertLights(AssimpImportContext& context) {
 void CreateCamera(const AssimpImportContext& context) {
   world::Camera camera;
   camera.resolution = {1280, 720};
-  if (context.scene.mNumCameras > 0 && context.scene.mCameras[0]->mHorizontalFOV > 0) {
+  if (context.scene.mNumCameras > 0 && HasView(*context.scene.mCameras[0], context.extension)) {
     TakeView(context, *context.scene.mCameras[0], camera);
   } else {
     FrameScene(context.bounds, camera);
