@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "TestScene.h"
 #include "world/AvailableRenderDevices.h"
+#include "world/Picking.h"
 
 namespace engine {
 namespace {
@@ -197,6 +199,65 @@ TEST(PathTracingSystem, RendersOnAfterAnException) {
   EXPECT_GT(scene.Center().r, 0.8f);
 }
 
+TEST(PathTracingSystem, AnswersPicks) {
+  TestScene scene(1);
+  auto& camera = scene.camera.Get<world::Camera>();
+  camera.projection_type = world::ProjectionType::kPerspective;
+  auto& context = scene.world.ctx();
+  context.emplace<world::SelectedMaterial>();
+
+  context.emplace<world::ProbePickRequest>(cgmath::Tuple2<int>{16, 16});
+  scene.Step();
+  EXPECT_FALSE(context.get<world::ProbePickResult>().result) << "nothing renders yet";
+
+  scene.Start();
+  ASSERT_TRUE(scene.Render());
+  // Off the centre, where the ray is longer than the distance along the view.
+  const cgmath::Tuple2<int> pixel{18, 14};
+  context.emplace<world::DofPickRequest>(pixel);
+  context.emplace<world::InfoPickRequest>(pixel);
+  context.emplace<world::MaterialPickRequest>(pixel);
+  scene.Step();
+  EXPECT_NEAR(camera.perspective_focal_distance, 5, 1e-4);
+  EXPECT_TRUE(context.get<world::PickingResult>().hit);
+  EXPECT_GT(context.get<world::PickingResult>().depth, 5.001f);
+  EXPECT_EQ(context.get<world::SelectedMaterial>().id, scene.floor_material.Get<util::UUID>());
+
+  // Beside the floor there is nothing to focus on.
+  context.emplace<world::DofPickRequest>(cgmath::Tuple2<int>{0, 0});
+  context.emplace<world::NearClipPickRequest>(cgmath::Tuple2<int>{0, 0});
+  context.emplace<world::InfoPickRequest>(cgmath::Tuple2<int>{0, 0});
+  scene.Step();
+  EXPECT_NEAR(camera.perspective_focal_distance, 5, 1e-4);
+  EXPECT_EQ(camera.near_clip_depth, 0);
+  EXPECT_FALSE(context.get<world::PickingResult>().hit);
+}
+
+// Only objects move; the scene's camera stays as it is.
+TEST(PathTracingSystem, TheAutomaticFocusFollowsTheObjects) {
+  TestScene scene(64);
+  scene.method.Get<world::RenderMethodData>().method = world::RenderMethod::kAlbedo;
+  auto& camera = scene.camera.Get<world::Camera>();
+  camera.projection_type = world::ProjectionType::kPerspective;
+  camera.perspective_horizontal_fov_deg = 30;
+  camera.perspective_auto_focus = true;
+  camera.perspective_enable_dof = true;
+  camera.perspective_lens_radius = 0.3f;
+  scene.Start();
+
+  for (const float height : {0.0f, 2.0f, -3.0f}) {
+    // Its left edge stands three quarters of a pixel left of pixel 10 at any height.
+    const float half_width = 5.75f / 16 * std::tan(cgmath::DegreesToRadians(15)) * (5 - height);
+    scene.floor.Get<world::Object>().object_to_world =
+        cgmath::Translation({0.5f - half_width, 0.5f - half_width, height}) *
+        cgmath::Scaling({2 * half_width, 2 * half_width, 1});
+    scene.floor.MarkDirty();
+    ASSERT_TRUE(scene.Render());
+    EXPECT_GT(scene.Pixel(11, 16).r, 0.95f) << height;
+    EXPECT_LT(scene.Pixel(9, 16).r, 0.05f) << height;
+  }
+}
+
 TEST(PathTracingSystem, WritesAFileForEachShader) {
   TestScene scene(1);
   scene.Start();
@@ -206,6 +267,13 @@ TEST(PathTracingSystem, WritesAFileForEachShader) {
   scene.Step();
   const std::string name = fmt::format("shader_{}.dot", scene.floor_material.Get<util::UUID>());
   EXPECT_TRUE((folder / name).ExistsAsFile());
+}
+
+TEST(PathTracingSystem, LeavesNothingOfItselfInTheWorld) {
+  TestScene scene;
+  EXPECT_TRUE(scene.world.ctx().contains<world::AvailableRenderDevices>());
+  scene.system.OnDestroy(scene.world);
+  EXPECT_FALSE(scene.world.ctx().contains<world::AvailableRenderDevices>());
 }
 
 TEST(PathTracingSystem, EnginesRenderSideBySide) {

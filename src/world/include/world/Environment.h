@@ -47,7 +47,7 @@ struct NishitaSky {
   float sun_intensity = 1.0f;
   float sun_elevation_degrees = 60.0f;
   float sun_rotation_degrees = 0.0f;
-  float altitude = 0.0f;  // kilometres
+  float altitude = 0.0f;  // metres
   float air_density = 0.6f;
   float dust_density = 0.15f;
   float ozone_density = 3.0f;
