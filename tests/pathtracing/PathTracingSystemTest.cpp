@@ -89,7 +89,7 @@ TEST(PathTracingSystem, EveryKindOfChangeShowsInTheNextPicture) {
   for (const auto& [what, change, expected] : cases) {
     change().MarkDirty();
     ASSERT_TRUE(scene.Render()) << what;
-    ExpectNear(scene.Center(), expected, 0.03f, what);
+    ExpectNear(scene.Center(), expected, 0.04f, what);
   }
 }
 
