@@ -7,15 +7,10 @@
 
 #include <gtest/gtest.h>
 
-#include "config/AppSettings.h"
+#include "ContextValues.h"
 #include "gui/GuiSystem.h"
 #include "gui/ImGui.h"
-#include "imaging/ImageCache.h"
-#include "world/EngineState.h"
-#include "world/ImageCache.h"
-#include "world/Picking.h"
 #include "world/UiAutomation.h"
-#include "world/ViewportCamera.h"
 #include "world/World.h"
 
 // The whole interface, drawn into memory and driven by scripts. A test adds widgets of its own.
@@ -24,12 +19,7 @@ class InterfaceTest : public testing::Test {
   using Draw = std::function<void()>;
 
   explicit InterfaceTest(cgmath::Size<int> size = {640, 480}) : gui(true, gui::UiCaptureOptions{.window_size = size}) {
-    world.ctx().emplace<config::AppSettings>();
-    world::SetImageCache(world, imaging::AggregateImageCache::MakeCache());
-    // Kept by systems that run beside the interface.
-    world.ctx().emplace<world::EngineState>();
-    world.ctx().emplace<world::PickMode>(world::PickMode::None);
-    world.ctx().emplace<world::ViewportCamera>();
+    AddContextValues(world);
   }
   ~InterfaceTest() override {
     if (started_) gui.OnDestroy(world);

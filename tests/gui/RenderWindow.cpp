@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "../util/TemporaryFolder.h"
+#include "ContextValues.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "gui/GuiSystem.h"
 #include "gui/ImGui.h"
-#include "imaging/ImageCache.h"
-#include "world/ImageCache.h"
 #include "world/UiAutomation.h"
 #include "world/World.h"
 
@@ -25,8 +24,7 @@ class RenderWindow : public testing::Test {
 
   void Open() {
     util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
-    world::SetImageCache(world, imaging::AggregateImageCache::MakeCache());
-    world.ctx().emplace<config::AppSettings>(config::AppSettings{.window_width = 1200, .window_height = 900});
+    AddContextValues(world, {.window_width = 1200, .window_height = 900});
     gui = std::make_unique<gui::GuiSystem>(false);
     gui->OnInit(world);
     DrawFrames(3);  // until the screen has made the window
