@@ -7,7 +7,6 @@
 
 #include "TestScene.h"
 #include "world/AvailableRenderDevices.h"
-#include "world/Picking.h"
 
 namespace engine {
 namespace {
@@ -197,40 +196,6 @@ TEST(PathTracingSystem, RendersOnAfterAnException) {
   ASSERT_TRUE(scene.Render());
   EXPECT_EQ(scene.State().error, "");
   EXPECT_GT(scene.Center().r, 0.8f);
-}
-
-TEST(PathTracingSystem, AnswersPicks) {
-  TestScene scene(1);
-  auto& camera = scene.camera.Get<world::Camera>();
-  camera.projection_type = world::ProjectionType::kPerspective;
-  auto& context = scene.world.ctx();
-  context.emplace<world::SelectedMaterial>();
-
-  context.emplace<world::ProbePickRequest>(cgmath::Tuple2<int>{16, 16});
-  scene.Step();
-  EXPECT_FALSE(context.get<world::ProbePickResult>().result) << "nothing renders yet";
-
-  scene.Start();
-  ASSERT_TRUE(scene.Render());
-  // Off the centre, where the ray is longer than the distance along the view.
-  const cgmath::Tuple2<int> pixel{18, 14};
-  context.emplace<world::DofPickRequest>(pixel);
-  context.emplace<world::InfoPickRequest>(pixel);
-  context.emplace<world::MaterialPickRequest>(pixel);
-  scene.Step();
-  EXPECT_NEAR(camera.perspective_focal_distance, 5, 1e-4);
-  EXPECT_TRUE(context.get<world::PickingResult>().hit);
-  EXPECT_GT(context.get<world::PickingResult>().depth, 5.001f);
-  EXPECT_EQ(context.get<world::SelectedMaterial>().id, scene.floor_material.Get<util::UUID>());
-
-  // Beside the floor there is nothing to focus on.
-  context.emplace<world::DofPickRequest>(cgmath::Tuple2<int>{0, 0});
-  context.emplace<world::NearClipPickRequest>(cgmath::Tuple2<int>{0, 0});
-  context.emplace<world::InfoPickRequest>(cgmath::Tuple2<int>{0, 0});
-  scene.Step();
-  EXPECT_NEAR(camera.perspective_focal_distance, 5, 1e-4);
-  EXPECT_EQ(camera.near_clip_depth, 0);
-  EXPECT_FALSE(context.get<world::PickingResult>().hit);
 }
 
 // Only objects move; the scene's camera stays as it is.

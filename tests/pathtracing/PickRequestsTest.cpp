@@ -58,5 +58,21 @@ TEST_F(PickRequests, AnswerQuestions) {
   EXPECT_NEAR(answer.result->depth, std::sqrt(50), 1e-3);
 }
 
+TEST_F(PickRequests, AMissChangesNothingButIsToldToWhoAsked) {
+  scene.floor.Get<world::Object>().visible = false;
+  scene.floor.MarkDirty();
+  scene.Render();
+  Ask<world::DofPickRequest>({16, 16});
+  Ask<world::NearClipPickRequest>({16, 16});
+  EXPECT_EQ(Camera().perspective_focal_distance, 1);
+  EXPECT_EQ(Camera().near_clip_depth, 0);
+  Ask<world::InfoPickRequest>({16, 16});
+  EXPECT_FALSE(scene.world.ctx().get<world::PickingResult>().hit);
+
+  scene.system.OnDestroy(scene.world);
+  Ask<world::ProbePickRequest>({16, 16});
+  EXPECT_FALSE(scene.world.ctx().get<world::ProbePickResult>().result) << "nothing renders";
+}
+
 }  // namespace
 }  // namespace engine
