@@ -89,11 +89,9 @@ TEST_F(CommandLineRender, EndsWithAnErrorWhenThereWillBeNoPicture) {
        [&] {
          world_.ctx().emplace<world::EngineState>() = {.state = world::RenderState::kFailed, .error = "no memory"};
        }},
-      {"a.png", "Failed to load scene 'a.glb'\nThere is no scene to render, exiting.\n",
-       [&] {
-         world::DisplayErrorNotification(world_, "Failed to load scene 'a.glb'");
-         world_.DeleteEntity(camera_);
-       }},
+      {"a.png", "Failed to load image 'sky.exr'\n",
+       [&] { world::DisplayErrorNotification(world_, "Failed to load image 'sky.exr'"); }},
+      {"a.png", "There is no scene to render, exiting.\n", [&] { world_.DeleteEntity(camera_); }},
   };
   for (const auto& [path, message, prepare] : cases) {
     prepare();
@@ -103,6 +101,7 @@ TEST_F(CommandLineRender, EndsWithAnErrorWhenThereWillBeNoPicture) {
     system.OnUpdate(world_);
     EXPECT_EQ(log_.Take(), message);
     EXPECT_EQ(GetExitCode(), 4);
+    EXPECT_FALSE(world_.ctx().contains<world::SavePngResultRequest>());
     world_.ctx().erase<world::ExitAppRequest>();
     world_.ctx().erase<world::EngineState>();
   }

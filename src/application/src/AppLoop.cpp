@@ -8,7 +8,6 @@
 #include <thread>
 #include <utility>
 
-#include "ExitCodes.h"
 #include "SystemIds.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "config/AppGlobals.h"
@@ -42,7 +41,7 @@ void RunPhases(AppWorld& run) {
     run.systems.GetGui().RecoverFrame(run.world);
     // The next frame may do better, but a run that renders a file has nobody who would stop it if it doesn't.
     if (run.world.ctx().contains<world::ExitAfterRenderRequest>()) {
-      run.world.ctx().emplace<world::ExitAppRequest>(kRenderFailed);
+      run.world.ctx().emplace<world::ExitAppRequest>(world::kNoPictureExitCode);
     }
   }
 }

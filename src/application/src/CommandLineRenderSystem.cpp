@@ -4,7 +4,6 @@
 
 #include <utility>
 
-#include "ExitCodes.h"
 #include "FinishedPicture.h"
 #include "util/LowerCase.h"
 #include "world/AppRequests.h"
@@ -20,7 +19,9 @@
 namespace application {
 namespace {
 
-void ExitWithFailure(world::World& world) { world.ctx().insert_or_assign(world::ExitAppRequest{kRenderFailed}); }
+void ExitWithFailure(world::World& world) {
+  world.ctx().insert_or_assign(world::ExitAppRequest{world::kNoPictureExitCode});
+}
 
 bool IsImporting(const world::World& world) {
   return world.ctx().contains<world::SceneImportRequest>() || world.ctx().contains<world::DisplaySceneLoaderRequest>();
@@ -53,11 +54,12 @@ bool RequestSave(const util::Path& path, world::World& world) {
   return false;
 }
 
-// Without a window nobody else shows them.
-void LogNotifications(world::World& world) {
+// Without a window nobody else shows them. Tells whether there was an error among them.
+bool LogNotifications(world::World& world) {
   auto* requests = world.ctx().find<world::DisplayNotificationRequests>();
-  if (!requests) return;
+  if (!requests) return false;
 
+  bool has_error = false;
   for (const world::Notification& notification : std::exchange(requests->notifications, {})) {
     switch (notification.severity) {
       case world::NotificationSeverity::kInformation:
@@ -68,9 +70,11 @@ void LogNotifications(world::World& world) {
         break;
       case world::NotificationSeverity::kError:
         spdlog::error("{}", notification.message);
+        has_error = true;
         break;
     }
   }
+  return has_error;
 }
 
 }  // namespace
@@ -85,13 +89,11 @@ void CommandLineRenderSystem::OnInit(world::World& world) {
 }
 
 void CommandLineRenderSystem::OnUpdate(world::World& world) {
-  MaybeSaveOutput(world);
-  if (!exit_after_render_) return;
-
-  progress_->Update(world);
-  LogNotifications(world);
-  MaybeExitWithoutScene(world);
-  MaybeExitOnRenderFailure(world);
+  if (exit_after_render_) {
+    progress_->Update(world);
+    MaybeExitOnFailure(world);
+  }
+  if (!has_failed_) MaybeSaveOutput(world);
 }
 
 void CommandLineRenderSystem::MaybeSaveOutput(world::World& world) {
@@ -104,21 +106,22 @@ void CommandLineRenderSystem::MaybeSaveOutput(world::World& world) {
   if (!RequestSave(*output_, world) && exit_after_render_) ExitWithFailure(world);
 }
 
-void CommandLineRenderSystem::MaybeExitWithoutScene(world::World& world) {
-  if (failure_handled_ || IsImporting(world) || !world.view<world::Camera>().empty()) return;
+// Better no picture than one without what was asked for, such as the scene or its sky.
+void CommandLineRenderSystem::MaybeExitOnFailure(world::World& world) {
+  const bool has_error = LogNotifications(world);
+  if (has_failed_) return;
 
-  spdlog::error("There is no scene to render, exiting.");
-  ExitWithFailure(world);
-  failure_handled_ = true;
-}
-
-void CommandLineRenderSystem::MaybeExitOnRenderFailure(world::World& world) {
   const auto* engine = world.ctx().find<world::EngineState>();
-  if (failure_handled_ || !engine || engine->state != world::RenderState::kFailed) return;
-
-  spdlog::error("The render failed, exiting: {}", engine->error);
-  ExitWithFailure(world);
-  failure_handled_ = true;
+  if (has_error) {
+    has_failed_ = true;
+  } else if (engine && engine->state == world::RenderState::kFailed) {
+    spdlog::error("The render failed, exiting: {}", engine->error);
+    has_failed_ = true;
+  } else if (!IsImporting(world) && world.view<world::Camera>().empty()) {
+    spdlog::error("There is no scene to render, exiting.");
+    has_failed_ = true;
+  }
+  if (has_failed_) ExitWithFailure(world);
 }
 
 }  // namespace application

@@ -20,13 +20,12 @@ class CommandLineRenderSystem final : public ISystem {
 
  private:
   void MaybeSaveOutput(world::World& world);
-  void MaybeExitWithoutScene(world::World& world);
-  void MaybeExitOnRenderFailure(world::World& world);
+  void MaybeExitOnFailure(world::World& world);
 
   std::optional<util::Path> output_;
   bool exit_after_render_;
   bool output_requested_ = false;
-  bool failure_handled_ = false;
+  bool has_failed_ = false;
   std::optional<ProgressLine> progress_;
 };
 

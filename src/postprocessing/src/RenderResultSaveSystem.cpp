@@ -10,8 +10,6 @@
 namespace postprocessing {
 namespace {
 
-constexpr int kNothingSaved = 4;
-
 // A run that was started for this file is over, also when there is none.
 void EndRunForFile(world::World& world, int exit_code) {
   if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>(exit_code);
@@ -23,7 +21,7 @@ void Report(world::World& world, bool saved, std::string_view format, const util
     EndRunForFile(world, 0);
   } else {
     spdlog::error("Failed to save render result as {}: {}", format, path);
-    EndRunForFile(world, kNothingSaved);
+    EndRunForFile(world, world::kNoPictureExitCode);
   }
 }
 
@@ -53,7 +51,7 @@ void RenderResultSaveSystem::TakeRequests(world::World& world) {
       pending_.push_back({request->path, RequestRenderResultDownload(picture)});
     } else {
       spdlog::error("No LDR render result available to save as PNG: {}", request->path);
-      EndRunForFile(world, kNothingSaved);
+      EndRunForFile(world, world::kNoPictureExitCode);
     }
     world.ctx().erase<world::SavePngResultRequest>();
   }

@@ -10,6 +10,9 @@ struct ExitAppRequest {
   int exit_code = 0;
 };
 
+// How a run ends that was to write a picture and has none.
+inline constexpr int kNoPictureExitCode = 4;
+
 // Ends the run once a render result has been saved.
 struct ExitAfterRenderRequest {};
 
