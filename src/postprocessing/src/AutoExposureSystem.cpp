@@ -5,10 +5,10 @@
 #include <deque>
 #include <numeric>
 
-#include "postprocessing/Metering.h"
 #include "RenderTarget.h"
 #include "Settings.h"
 #include "graphics/sokol/Readback.h"
+#include "postprocessing/Metering.h"
 #include "shaders/Histogram.h"
 #include "world/PostProcessingResults.h"
 
@@ -89,7 +89,7 @@ struct AutoExposureSystem::State {
   world::PathTraceOutputStats stats;
 
   std::optional<float> exposure;
-  float compensation = 0;  // that the exposure holds
+  float compensation = 0;                                                      // that the exposure holds
   std::deque<std::shared_ptr<const graphics::sokol::BufferReadback>> pending;  // oldest first
 
   // What the user sets is there at once, also on a finished render, of which nothing new is measured.
@@ -165,7 +165,7 @@ void AutoExposureSystem::OnUpdate(world::World& world) {
 
   const auto* frame = world.ctx().find<world::RawResult>();
   if (!frame || !frame->output.texture || !detail::CanMeterFrame(frame->stats)) return;
-  const bool unchanged = frame->stats == state_->stats && frame->output.texture == state_->input;
+  const bool unchanged = IsSamePicture(frame->stats, state_->stats) && frame->output.texture == state_->input;
   if (unchanged && !AreDirty<world::AutoExposureData>(world)) return;
 
   state_->input = frame->output.texture;

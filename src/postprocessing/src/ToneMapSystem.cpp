@@ -137,7 +137,7 @@ void ToneMapSystem::OnUpdate(world::World& world) {
 
   const world::ToneMappingData& settings = GetToneMapping(world);
   const float exposure = GetExposure(world);
-  const bool unchanged = input.stats == state_->drawn_stats && exposure == state_->drawn_exposure &&
+  const bool unchanged = IsSamePicture(input.stats, state_->drawn_stats) && exposure == state_->drawn_exposure &&
                          input.output.texture == state_->drawn_input && !AreDirty<world::ToneMappingData>(world);
   if (!unchanged) {
     state_->drawn_input = input.output.texture;

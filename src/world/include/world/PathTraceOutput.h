@@ -20,9 +20,13 @@ struct PathTraceOutputStats {
   bool gpu = false;
   float render_time_ms = 0.0f;
   bool denoising_pending = false;  // a denoised version of this frame is still to come
-
-  friend bool operator==(const PathTraceOutputStats&, const PathTraceOutputStats&) = default;
 };
+
+// Whether two records are about the same picture. The render time goes on while it stays.
+inline bool IsSamePicture(const PathTraceOutputStats& a, const PathTraceOutputStats& b) {
+  return a.scene_update_level == b.scene_update_level && a.samples == b.samples &&
+         a.target_samples == b.target_samples && a.denoising_pending == b.denoising_pending;
+}
 
 // Context value: the newest frame of the current scene. Empty between a change of the scene and its first frame.
 struct PathTraceOutput {
