@@ -19,16 +19,11 @@ float3 DirectionAt(float column, float row) {
   return {std::sin(polar) * std::cos(azimuth), std::sin(polar) * std::sin(azimuth), std::cos(polar)};
 }
 
+// Steps of the guides; a search takes about as many steps as there are elements for each.
+constexpr int kGuideSize = 256;
+
 // Solid angle of a pixel.
 float PixelSize(int row) { return kColumnWidth * (std::cos(row * kRowHeight) - std::cos((row + 1) * kRowHeight)); }
-
-// Finds the element of a running sum that holds `target`, and how far into it that is.
-int Find(const float* sums, int count, float target, float& fraction) {
-  const auto element = static_cast<int>(std::upper_bound(sums, sums + count - 1, target) - sums);
-  const float begin = element > 0 ? sums[element - 1] : 0, size = sums[element] - begin;
-  fraction = size > 0 ? std::clamp((target - begin) / size, 0.0f, 0x1.fffffep-1f) : 0.5f;
-  return element;
-}
 
 }  // namespace
 
@@ -70,8 +65,10 @@ float3 Background::Radiance(float3 direction, uint32_t ray, ClosureList& result)
 }
 
 void Background::BuildMap(const std::atomic<bool>& cancelled) {
-  sums_.resize(size_t{kWidth} * kHeight);
+  column_sums_.resize(size_t{kWidth} * kHeight);
   row_sums_.resize(kHeight);
+  column_guide_.resize(size_t{kGuideSize} * kHeight);
+  row_guide_.resize(kGuideSize);
   tbb::parallel_for(0, kHeight, [&](int row) {
     if (cancelled) return;
     ClosureList scratch;
@@ -81,7 +78,7 @@ void Background::BuildMap(const std::atomic<bool>& cancelled) {
       const float brightness = reduce_add(Radiance(direction, kRayShadow, scratch));
       const bool is_sun = has_sun_ && len_squared(direction - sun_.z) <= 2.2f * sun_one_minus_cos_ + 2e-5f;
       const float value = std::isfinite(brightness) && !is_sun ? std::max(brightness, 0.0f) : 0;
-      sums_[size_t{kWidth} * row + column] = value;
+      column_sums_[size_t{kWidth} * row + column] = value;
       sum += value;
     }
     row_sums_[row] = sum * PixelSize(row);
@@ -92,15 +89,17 @@ void Background::BuildMap(const std::atomic<bool>& cancelled) {
   for (const float sum : row_sums_) total += sum;
   const float mean = total / (4 * kPi);
   tbb::parallel_for(0, kHeight, [&](int row) {
-    float* values = &sums_[size_t{kWidth} * row];
+    float* values = &column_sums_[size_t{kWidth} * row];
     float sum = 0;
     for (int column = 0; column < kWidth; ++column) {
       sum += std::max(values[column] - mean * 1.001f, 0.0f);
       values[column] = sum;
     }
     row_sums_[row] = sum * PixelSize(row);
+    ColumnSums(row).FillGuide(&column_guide_[size_t{kGuideSize} * row]);
   });
   for (int row = 1; row < kHeight; ++row) row_sums_[row] += row_sums_[row - 1];
+  RowSums().FillGuide(row_guide_.data());
   map_importance_ = row_sums_.back() * (0.5f / 3);
   mean_ = mean / 3;
 
@@ -109,6 +108,29 @@ void Background::BuildMap(const std::atomic<bool>& cancelled) {
     const float solid_angle = 2 * kPi * sun_one_minus_cos_;
     sun_irradiance_ = reduce_add(Radiance(sun_.z, kRayShadow, scratch)) * solid_angle / 3;
   }
+}
+
+Background::Sums Background::RowSums() const { return {row_sums_.data(), row_guide_.data(), kHeight}; }
+
+Background::Sums Background::ColumnSums(int row) const {
+  return {&column_sums_[size_t{kWidth} * row], &column_guide_[size_t{kGuideSize} * row], kWidth};
+}
+
+void Background::Sums::FillGuide(uint16_t* target) const {
+  int element = 0;
+  for (int step = 0; step < kGuideSize; ++step) {
+    while (element + 1 < count && sums[element] <= sums[count - 1] * step / kGuideSize) ++element;
+    target[step] = static_cast<uint16_t>(element);
+  }
+}
+
+int Background::Sums::Find(float share, float& fraction) const {
+  const float target = share * sums[count - 1];
+  int element = guide[static_cast<int>(share * kGuideSize)];
+  while (element + 1 < count && sums[element] <= target) ++element;
+  const float begin = element > 0 ? sums[element - 1] : 0, size = sums[element] - begin;
+  fraction = size > 0 ? std::clamp((target - begin) / size, 0.0f, 0x1.fffffep-1f) : 0.5f;
+  return element;
 }
 
 Background::Shares Background::ShareOut(const Receiver& receiver) const {
@@ -134,9 +156,7 @@ float Background::Sample(const Receiver& receiver, float2 u, float3& direction) 
   pick = std::min((pick - shares.sun) / shares.map, 0x1.fffffep-1f);
 
   float row_fraction, column_fraction;
-  const int row = Find(row_sums_.data(), kHeight, u.y * row_sums_.back(), row_fraction);
-  const float* sums = &sums_[size_t{kWidth} * row];
-  const int column = Find(sums, kWidth, pick * sums[kWidth - 1], column_fraction);
+  const int row = RowSums().Find(u.y, row_fraction), column = ColumnSums(row).Find(pick, column_fraction);
 
   // Even within the pixel.
   const float top = std::cos(row * kRowHeight), bottom = std::cos((row + 1) * kRowHeight);
@@ -155,7 +175,7 @@ float Background::Density(const Receiver& receiver, float3 direction) const {
     float azimuth = std::atan2(direction.y, direction.x);
     if (azimuth < 0) azimuth += 2 * kPi;
     const int column = std::min(static_cast<int>(azimuth / kColumnWidth), kWidth - 1);
-    const float* sums = &sums_[size_t{kWidth} * row];
+    const float* sums = &column_sums_[size_t{kWidth} * row];
     density += shares.map * (sums[column] - (column > 0 ? sums[column - 1] : 0)) / row_sums_.back();
   }
   if (shares.sun > 0 && len_squared(direction - sun_.z) <= 2 * sun_one_minus_cos_) {

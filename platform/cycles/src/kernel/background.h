@@ -42,8 +42,22 @@ class Background {
 
   std::shared_ptr<const ShaderProgram> program_;  // null: black
 
-  // Rows go from the top down, columns with the azimuth. Sums run along each row, and over the rows.
-  std::vector<float> row_sums_, sums_;
+  // Running sums of weights, and where to begin a search in them: at the entry for the last even step before a value.
+  struct Sums {
+    const float* sums;
+    const uint16_t* guide;
+    int count;
+
+    void FillGuide(uint16_t* target) const;
+    // Returns the element that holds a share of the total, and how far into it that is.
+    int Find(float share, float& fraction) const;
+  };
+  Sums RowSums() const;
+  Sums ColumnSums(int row) const;
+
+  // Rows go from the top down, columns with the azimuth.
+  std::vector<float> row_sums_, column_sums_;
+  std::vector<uint16_t> row_guide_, column_guide_;
   float map_importance_ = 0;
   float mean_ = 0;
 
