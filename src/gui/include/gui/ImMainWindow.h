@@ -11,6 +11,7 @@ class AggregateImageCache;
 
 namespace gui {
 
+class ImageFileChooser;
 class ImViewport;
 
 // All panels, menus and dialogs of the render window. Knows the rest of the system only through the world.
@@ -33,6 +34,7 @@ class ImMainWindow {
   ImTextureCache& textures_;
   bool standalone_;
   std::unique_ptr<ImViewport> viewport_;
+  std::unique_ptr<ImageFileChooser> image_file_chooser_;
 };
 
 }  // namespace gui

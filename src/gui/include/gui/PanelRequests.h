@@ -1,6 +1,6 @@
 #pragma once
 
-// What the panels of the render window ask of each other, all tags in the context.
+// What the panels of the render window ask of each other, as tags in the context.
 namespace gui {
 
 // Present while the viewport shows a button at each light.
@@ -13,5 +13,8 @@ struct ShowImGuiDemoWindow {};
 // Requests: the scene editor shows this part of the scene.
 struct SelectCameraTabRequest {};
 struct SelectEnvironmentTabRequest {};
+
+// Tag on a texture or an image: the user is to choose a file for it.
+struct RequestImageOpenDialog {};
 
 }  // namespace gui

@@ -3,6 +3,9 @@
 #include <utility>
 
 #include "gui/DpiScale.h"
+#include "dialogs/FileDialogResults.h"
+#include "dialogs/ImageFileChooser.h"
+#include "gui/FileDialogs.h"
 #include "gui/ImGui.h"
 #include "gui/PanelRequests.h"
 #include "viewport/ImViewport.h"
@@ -38,20 +41,23 @@ ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::Aggrega
       image_cache_(std::move(image_cache)),
       textures_(textures),
       standalone_(standalone),
-      viewport_(std::make_unique<ImViewport>(world)) {
+      viewport_(std::make_unique<ImViewport>(world)),
+      image_file_chooser_(std::make_unique<ImageFileChooser>()) {
   world.ctx().emplace<world::SelectedLights>();
   world.ctx().emplace<world::SelectedMaterial>();
   // These take their places from the layout alone.
   for (const char* window : {"Debug##Default", "Render Viewport"}) ImGui::ClearWindowSettings(window);
 }
 
-ImMainWindow::~ImMainWindow() = default;
+// A file dialog closes with the window.
+ImMainWindow::~ImMainWindow() { CleanupFileDialogs(); }
 
 void ImMainWindow::Draw() {
   if (DrawLoadingWindow(world_)) return;
 
   HandleShortcuts();
   DrawMenuBar();
+  TakeFileDialogResults(world_);
 
   const ImGuiViewport& area = *ImGui::GetMainViewport();
   const float top = ImGui::GetFrameHeight();
@@ -65,6 +71,8 @@ void ImMainWindow::Draw() {
     ImGui::ShowDemoWindow(&open);
     if (!open) context.erase<ShowImGuiDemoWindow>();
   }
+
+  image_file_chooser_->Update(world_);
 }
 
 }  // namespace gui

@@ -1,4 +1,5 @@
 #include "config/AppGlobals.h"
+#include "gui/FileDialogs.h"
 #include "gui/ImGui.h"
 #include "gui/ImMainWindow.h"
 #include "gui/OpenLink.h"
@@ -6,6 +7,7 @@
 #include "viewport/ImViewport.h"
 #include "world/Picking.h"
 #include "world/RenderRequests.h"
+#include "world/UiAutomation.h"
 #include "world/ViewportCamera.h"
 #include "world/World.h"
 
@@ -44,6 +46,18 @@ void DrawPickItems(world::World& world) {
   for (const Item& item : kItems) {
     if (ImGui::MenuItem(item.label, item.shortcut, current == item.mode)) TogglePickMode(world, item.mode);
   }
+}
+
+void DrawFileMenu(const world::World& world, bool standalone, bool can_save) {
+  if (!ImGui::BeginMenu("File")) return;
+  if (standalone) {
+    // A script could not answer the dialog.
+    const bool scripted = world.ctx().get<world::UiAutomation>().applying_input;
+    if (ImGui::MenuItem("Open\u2026", nullptr, false, !scripted)) OpenDialog(DialogType::kImportScene);
+    ImGui::Separator();
+  }
+  if (ImGui::MenuItem("Save...", "Ctrl+S", false, can_save)) OpenSaveRenderDialog(true);
+  ImGui::EndMenu();
 }
 
 void DrawToolsMenu(world::World& world) {
@@ -93,6 +107,8 @@ void ImMainWindow::HandleShortcuts() {
     context.emplace<world::ViewportZoomOutRequest>();
   } else if (is_pressed(Key::k0)) {
     context.emplace<world::ViewportZoomToFitRequest>();
+  } else if (is_pressed(Key::kS)) {
+    OpenSaveRenderDialog(true);
   } else if (is_pressed(Key::kJ)) {
     TogglePickMode(world_, PickMode::NearClip);
   } else if (is_pressed(Key::kI)) {
@@ -106,6 +122,7 @@ void ImMainWindow::HandleShortcuts() {
 
 void ImMainWindow::DrawMenuBar() {
   if (!ImGui::BeginMainMenuBar()) return;
+  DrawFileMenu(world_, standalone_, viewport_->CanSaveResult());
   DrawToolsMenu(world_);
   if (config::AppGlobals::IsInternalBuild()) DrawDebugMenu(world_);
   DrawHelpMenu();

@@ -1,0 +1,130 @@
+#include "dialogs.h"
+
+#include <gtk/gtk.h>
+
+#include <cctype>
+#include <filesystem>
+#include <memory>
+
+namespace nfd {
+namespace {
+
+struct Destroy {
+  void operator()(GtkWidget* widget) const { gtk_widget_destroy(widget); }
+};
+using Widget = std::unique_ptr<GtkWidget, Destroy>;
+
+bool Ask(GtkWidget* dialog) {
+  gtk_window_present(GTK_WINDOW(dialog));
+  return gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT;
+}
+
+// Matches the extension in upper and lower case.
+std::string MakePattern(const std::string& extension) {
+  std::string pattern = "*.";
+  for (const char character : extension) {
+    const auto code = static_cast<unsigned char>(character);
+    pattern += {'[', static_cast<char>(std::tolower(code)), static_cast<char>(std::toupper(code)), ']'};
+  }
+  return pattern;
+}
+
+void AddFilter(GtkFileChooser* chooser, const std::string& name, const std::vector<std::string>& patterns) {
+  GtkFileFilter* filter = gtk_file_filter_new();
+  gtk_file_filter_set_name(filter, name.c_str());
+  for (const std::string& pattern : patterns) gtk_file_filter_add_pattern(filter, pattern.c_str());
+  gtk_file_chooser_add_filter(chooser, filter);
+}
+
+void AddFilters(GtkFileChooser* chooser, const std::vector<Filter>& filters) {
+  for (const Filter& filter : filters) {
+    std::vector<std::string> patterns;
+    std::string name = filter.name + " (";
+    for (const std::string& extension : filter.extensions) {
+      name += (patterns.empty() ? "*." : ", *.") + extension;
+      patterns.push_back(MakePattern(extension));
+    }
+    AddFilter(chooser, name + ")", patterns);
+  }
+  if (!filters.empty()) AddFilter(chooser, "All files", {"*"});
+}
+
+std::vector<std::string> GetPaths(GtkFileChooser* chooser) {
+  std::vector<std::string> paths;
+  GSList* names = gtk_file_chooser_get_filenames(chooser);
+  for (const GSList* name = names; name; name = name->next) paths.emplace_back(static_cast<const char*>(name->data));
+  g_slist_free_full(names, g_free);
+  return paths;
+}
+
+bool ConfirmReplacing(GtkWidget* dialog, const std::filesystem::path& path) {
+  const Widget question(gtk_message_dialog_new(GTK_WINDOW(dialog), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
+                                               GTK_BUTTONS_NONE, "A file named \u201c%s\u201d already exists.",
+                                               path.filename().c_str()));
+  gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question.get()), "Do you want to replace it?");
+  gtk_dialog_add_buttons(GTK_DIALOG(question.get()), "_Cancel", GTK_RESPONSE_CANCEL, "_Replace", GTK_RESPONSE_ACCEPT,
+                         nullptr);
+  return Ask(question.get());
+}
+
+std::vector<std::string> AskForFileToSave(GtkWidget* dialog, const std::vector<Filter>& filters) {
+  while (Ask(dialog)) {
+    const std::vector<std::string> paths = GetPaths(GTK_FILE_CHOOSER(dialog));
+    if (paths.empty()) continue;
+
+    std::filesystem::path path = paths.front();
+    if (!path.has_extension() && !filters.empty()) path += "." + filters.front().extensions.front();
+    std::error_code error;
+    if (!std::filesystem::exists(path, error) || ConfirmReplacing(dialog, path)) return {path.string()};
+  }
+  return {};
+}
+
+struct Labels {
+  const char* title;
+  const char* accept;
+  GtkFileChooserAction action;
+};
+
+Labels GetLabels(DialogKind kind) {
+  switch (kind) {
+    case DialogKind::kOpen:
+      return {"Open File", "_Open", GTK_FILE_CHOOSER_ACTION_OPEN};
+    case DialogKind::kOpenMultiple:
+      return {"Open Files", "_Open", GTK_FILE_CHOOSER_ACTION_OPEN};
+    case DialogKind::kSave:
+      return {"Save File", "_Save", GTK_FILE_CHOOSER_ACTION_SAVE};
+    case DialogKind::kPickFolder:
+      return {"Select Folder", "_Select", GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER};
+  }
+  return {};
+}
+
+}  // namespace
+
+std::vector<std::string> ShowDialog(const DialogOptions& options) {
+  const Labels labels = GetLabels(options.kind);
+  const Widget dialog(gtk_file_chooser_dialog_new(labels.title, nullptr, labels.action, "_Cancel", GTK_RESPONSE_CANCEL,
+                                                  labels.accept, GTK_RESPONSE_ACCEPT, nullptr));
+  GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog.get());
+  gtk_dialog_set_default_response(GTK_DIALOG(dialog.get()), GTK_RESPONSE_ACCEPT);
+  gtk_file_chooser_set_select_multiple(chooser, options.kind == DialogKind::kOpenMultiple);
+  AddFilters(chooser, options.filters);
+  if (!options.folder.empty()) gtk_file_chooser_set_current_folder(chooser, options.folder.c_str());
+
+  if (options.kind == DialogKind::kSave) {
+    if (!options.default_name.empty()) gtk_file_chooser_set_current_name(chooser, options.default_name.c_str());
+    return AskForFileToSave(dialog.get(), options.filters);
+  }
+  return Ask(dialog.get()) ? GetPaths(chooser) : std::vector<std::string>();
+}
+
+void CancelOpenDialogs() {
+  GList* windows = gtk_window_list_toplevels();
+  for (const GList* window = windows; window; window = window->next) {
+    if (GTK_IS_DIALOG(window->data)) gtk_dialog_response(GTK_DIALOG(window->data), GTK_RESPONSE_CANCEL);
+  }
+  g_list_free(windows);
+}
+
+}  // namespace nfd
