@@ -30,7 +30,11 @@ class Textures : public InterfaceTest {
 
   // The colour in which a texture appears over black.
   Pixel GetDrawnColor(const gui::ImGuiTexture& texture) {
-    const auto draw = [&] { ImGui::GetForegroundDrawList()->AddImage(texture.GetImTextureId(), {0, 0}, {64, 64}); };
+    const auto draw = [&] {
+      ImDrawList& canvas = *ImGui::GetForegroundDrawList();
+      canvas.AddRectFilled({0, 0}, {64, 64}, IM_COL32_BLACK);
+      canvas.AddImage(texture.GetImTextureId(), {0, 0}, {64, 64});
+    };
     return GetPixel(*Play({}, draw, true), 32, 32);
   }
 };

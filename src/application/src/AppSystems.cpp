@@ -13,6 +13,9 @@
 #include "camera/ViewportCameraSystem.h"
 #include "config/AppGlobals.h"
 #include "denoise/DenoiseSystem.h"
+#include "gui/ImageLoadingSystem.h"
+#include "gui/LightOverlaySystem.h"
+#include "gui/ThumbCreationSystem.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImportSystem.h"
 #include "pathtracing/PathTracingSystem.h"
@@ -69,8 +72,8 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add(kAnalytics, std::make_unique<AnalyticsSystem>(nullptr, std::chrono::steady_clock::now, IsInternalMachine()),
       {kAppSettings, kPathTracing});
   runner_.AddReference(kGui, {kAppSettings}, gui_);
-  add_empty(kImageLoading, {kGui});
-  add_empty(kThumbCreation, {kImageLoading});
+  add(kImageLoading, std::make_unique<gui::ImageLoadingSystem>(), {kGui});
+  add(kThumbCreation, std::make_unique<gui::ThumbCreationSystem>(), {kImageLoading});
   add_empty(kAssetLibrary, {kThumbCreation});
   add(kImport, std::make_unique<importer::ImportSystem>(), {kAssetLibrary});
   add(kCommandLineOverride, std::make_unique<CommandLineOverrideSystem>(options), {kImport});
@@ -101,7 +104,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add(kClearDirtyFlags, std::make_unique<world::ClearDirtyFlagsSystem>(), {kRenderResultSave});
   add_empty(kMaterialSave, {kClearDirtyFlags});
   add(kViewportCamera, std::make_unique<camera::ViewportCameraSystem>(), {kGui, kToneMap});
-  add_empty(kLightOverlay, {kViewportCamera});
+  add(kLightOverlay, std::make_unique<gui::LightOverlaySystem>(), {kViewportCamera});
 }
 
 }  // namespace application

@@ -151,7 +151,7 @@ bool Interface::UpdateSplash(world::World& world) {
 
 void Interface::Draw(world::World& world) {
   if (!frame_active_) return;
-  if (UpdateSplash(world)) return splash_screen_.Draw(textures_, splash_message_);
+  if (UpdateSplash(world)) return splash_screen_.Draw(world, splash_message_);
 
   const Clock::time_point start = Clock::now();
   main_window_->Draw();

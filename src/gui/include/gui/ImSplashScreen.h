@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/ImTextureCache.h"
+#include "world/Forward.h"
 
 namespace gui {
 
@@ -8,7 +8,7 @@ namespace gui {
 class ImSplashScreen {
  public:
   // The number chooses one of the loading messages.
-  void Draw(ImTextureCache& textures, int message);
+  void Draw(world::World& world, int message);
 };
 
 }  // namespace gui

@@ -49,7 +49,8 @@ DialogDefinition GetDefinition(DialogType type) {
     case DialogType::kOpenAnyFile:
       return {DialogKind::kOpen, {}};
     case DialogType::kImportScene:
-      return {DialogKind::kOpen, {"Scenes", fmt::format("{}", fmt::join(importer::GetSupportedSceneExtensions(), ","))}};
+      return {DialogKind::kOpen,
+              {"Scenes", fmt::format("{}", fmt::join(importer::GetSupportedSceneExtensions(), ","))}};
     case DialogType::kSaveRender:
       return {DialogKind::kSave, {"Images", "png,exr"}};
     case DialogType::kPickFolder:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "util/Path.h"
+#include "util/UUID.h"
 
 namespace world {
 
@@ -9,7 +10,9 @@ struct ImageLoadRequest {
   util::Path path;
 };
 
-// Tag: the image is being read.
-struct ImageLoadInProgress {};
+// The file is being read. When several were asked for, this is the newest load, and only its result counts.
+struct ImageLoadInProgress {
+  util::UUID load;
+};
 
 }  // namespace world

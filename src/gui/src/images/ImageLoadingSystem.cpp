@@ -1,0 +1,140 @@
+#include "gui/ImageLoadingSystem.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+
+#include "gui/NormalMapOwner.h"
+#include "gui/Thumbnail.h"
+#include "imaging/ImageLoader.h"
+#include "world/ImageCache.h"
+#include "world/ImageData.h"
+#include "world/ImageLoadRequest.h"
+#include "world/Material.h"
+#include "world/MissingImages.h"
+#include "world/Notifications.h"
+#include "world/TaskSystem.h"
+#include "world/Texture.h"
+#include "world/World.h"
+
+namespace gui {
+namespace {
+
+imaging::ImageVariant Load(const std::shared_ptr<imaging::AggregateImageCache>& cache, const util::Path& path) {
+  imaging::ImageVariant image = imaging::ImageLoader(cache).LoadFromCacheOrDisk(path);
+  if (std::holds_alternative<std::monostate>(image)) throw std::runtime_error("Failed to load image from disk");
+  return image;
+}
+
+bool HasSingleValues(const world::Texture& texture) {
+  switch (texture.type) {
+    case world::TextureType::kFloatCheckers:
+    case world::TextureType::kFloatConstant:
+    case world::TextureType::kFloatImage:
+    case world::TextureType::kFloatMix:
+    case world::TextureType::kFloatPerlinNoise:
+      return true;
+    case world::TextureType::kCheckers:
+    case world::TextureType::kConstant:
+    case world::TextureType::kImage:
+    case world::TextureType::kMix:
+    case world::TextureType::kPerlinNoise:
+      return false;
+  }
+  return false;
+}
+
+// The texture becomes one of the other image kind's defaults that shows a new image entity.
+void ShowInTexture(world::World& world, world::Entity entity, const world::ImageData& image) {
+  const util::UUID image_id = CreateImageEntity(world, image).Get<util::UUID>();
+  auto& texture = entity.Get<world::Texture>();
+  if (HasSingleValues(texture)) {
+    texture.Init(world::TextureType::kFloatImage, world);
+    std::get<world::FloatImageTexture>(texture.data).image_id = image_id;
+  } else {
+    texture.Init(world::TextureType::kImage, world);
+    std::get<world::ImageTexture>(texture.data).image_id = image_id;
+  }
+  entity.MarkDirty();
+
+  const auto* normal_map = entity.TryGet<NormalMapOwner>();
+  const auto material = normal_map ? world.GetByUUID(normal_map->owner) : std::nullopt;
+  if (!material || !material->Has<world::Material>()) return;
+  material->Get<world::Material>().normal_map.enabled = true;
+  material->MarkDirty();
+}
+
+void ReplacePixels(world::World&, world::Entity entity, const world::ImageData& image) {
+  auto& data = entity.Get<world::ImageData>();
+  data.image = image.image;
+  data.source = image.source;
+  entity.MarkDirty();
+  // The next one shows the new pixels.
+  entity.Remove<Thumbnail>();
+}
+
+// The entity that a load was for. None when it is gone or was asked to show another file since.
+std::optional<world::Entity> FinishLoad(world::World& world, util::UUID id, util::UUID load) {
+  const auto entity = world.GetByUUID(id);
+  const auto* newest = entity ? entity->TryGet<world::ImageLoadInProgress>() : nullptr;
+  if (!newest || newest->load != load) return std::nullopt;
+  entity->Remove<world::ImageLoadInProgress>();
+  return entity;
+}
+
+using UseImage = void (*)(world::World& world, world::Entity entity, const world::ImageData& image);
+
+template <class Component>
+void StartLoads(world::World& world, const char* task_name, UseImage use) {
+  for (const entt::entity entity_id : world.view<const Component, const world::ImageLoadRequest>()) {
+    const world::Entity entity = world.GetEntity(entity_id);
+    const util::Path path = entity.Get<world::ImageLoadRequest>().path;
+    entity.Remove<world::ImageLoadRequest>();
+    if (path.IsEmpty()) continue;
+
+    const util::UUID id = entity.Get<util::UUID>();
+    const util::UUID load;
+    entity.EmplaceOrReplace<world::ImageLoadInProgress>(load);
+    const auto image = std::make_shared<imaging::ImageVariant>();
+    world.ctx().get<world::TaskSystemRef>().SubmitTask({
+        .name = task_name,
+        .work = [cache = world::GetImageCache(world), path, image] { *image = Load(cache, path); },
+        .cancellable_work = {},
+        .on_success =
+            [&world, id, load, path, image, use] {
+              const world::ImageData data{*image, world::DiskImageRef{path, path}, std::nullopt};
+              if (const auto entity = FinishLoad(world, id, load)) use(world, *entity, data);
+            },
+        .on_failure =
+            [&world, id, load, path](const std::string& error) {
+              if (!FinishLoad(world, id, load)) return;
+              world::DisplayErrorNotification(world, fmt::format("Failed to load image '{}': {}", path, error));
+            },
+    });
+  }
+}
+
+}  // namespace
+
+void ImageLoadingSystem::OnUpdate(world::World& world) {
+  StartLoads<world::Texture>(world, "Load image texture", ShowInTexture);
+  StartLoads<world::ImageData>(world, "Load image", ReplacePixels);
+}
+
+bool QueueMissingImageFileReplacement(world::World& world, const util::Path& missing, const util::Path& replacement) {
+  if (!replacement.ExistsAsFile()) return false;
+
+  const std::vector<world::MissingImageFile> files = world::GetMissingImageFiles(world);
+  const auto file = std::ranges::find(files, missing, &world::MissingImageFile::disk_path);
+  if (file == files.end()) return false;
+  for (const util::UUID id : file->image_ids) {
+    if (const auto image = world.GetByUUID(id)) image->EmplaceOrReplace<world::ImageLoadRequest>(replacement);
+  }
+  return true;
+}
+
+}  // namespace gui

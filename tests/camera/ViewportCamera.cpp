@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+#include <imgui.h>
+
+#include "camera/ViewportCameraSystem.h"
+#include "graphics/Texture.h"
+#include "world/PostProcessingResults.h"
+#include "world/World.h"
+
+namespace {
+
+class ViewportCamera : public testing::Test {
+ protected:
+  ViewportCamera() {
+    ImGui::CreateContext();
+    ImGuiIO& io = ImGui::GetIO();
+    io.IniFilename = nullptr;
+    io.DisplaySize = {1000, 800};
+    io.DeltaTime = 0.1f;
+    io.Fonts->Build();
+    io.MousePos = {500, 400};
+    system.OnInit(world);
+    camera = &world.ctx().get<world::ViewportCamera>();
+    camera->viewport_size = {1000, 800};
+  }
+  ~ViewportCamera() override { ImGui::DestroyContext(); }
+
+  void SetResult(int width, int height) {
+    world::ToneMappedResult result;
+    result.output = {std::make_shared<graphics::Texture>(), {width, height}};
+    world.ctx().insert_or_assign(result);
+    DrawFrame();
+  }
+
+  void DrawFrame() {
+    ImGui::NewFrame();
+    system.OnUpdate(world);
+    ImGui::EndFrame();
+    ImGui::GetIO().MouseWheel = 0;
+  }
+
+  void Scroll(float steps) {
+    ImGui::GetIO().MouseWheel = steps;
+    DrawFrame();
+  }
+
+  void ExpectPlace(float x, float y, float width, float height) const {
+    EXPECT_NEAR(camera->render_result_offset.x, x, 1e-2);
+    EXPECT_NEAR(camera->render_result_offset.y, y, 1e-2);
+    EXPECT_NEAR(camera->render_result_size.width, width, 1e-2);
+    EXPECT_NEAR(camera->render_result_size.height, height, 1e-2);
+  }
+
+  world::World world;
+  camera::ViewportCameraSystem system;
+  world::ViewportCamera* camera = nullptr;
+};
+
+TEST_F(ViewportCamera, FitsAResultWithoutEnlargingIt) {
+  SetResult(900, 700);
+  ExpectPlace(50, 50, 900, 700);
+
+  SetResult(4000, 3000);
+  EXPECT_EQ(camera->zoom_level, 0.2f);
+  ExpectPlace(100, 100, 800, 600);
+}
+
+TEST_F(ViewportCamera, FitsOnceTheViewportIsThere) {
+  camera->viewport_size = {};
+  SetResult(900, 700);
+  camera->viewport_size = {1000, 800};
+  DrawFrame();
+  ExpectPlace(50, 50, 900, 700);
+}
+
+TEST_F(ViewportCamera, StepsAlongTheZoomLevels) {
+  SetResult(100, 100);
+  for (const float zoom : {1.1f, 1.25f, 1.5f, 1.75f, 2.0f, 2.5f, 3.0f, 4.0f, 5.0f, 6.0f, 8.0f, 8.0f}) {
+    world.ctx().emplace<world::ViewportZoomInRequest>();
+    DrawFrame();
+    EXPECT_EQ(camera->zoom_level, zoom);
+  }
+  world.ctx().emplace<world::ViewportZoomToFitRequest>();
+  DrawFrame();
+  for (const float zoom : {0.8f, 0.64f, 0.5f, 0.4f, 0.3f, 0.2f, 0.1f, 0.1f}) {
+    world.ctx().emplace<world::ViewportZoomOutRequest>();
+    DrawFrame();
+    EXPECT_EQ(camera->zoom_level, zoom);
+  }
+}
+
+TEST_F(ViewportCamera, KeepsThePixelUnderTheMouseWhenTheWheelZooms) {
+  SetResult(900, 700);
+  ImGui::GetIO().MousePos = {150, 250};
+  Scroll(1);
+  ExpectPlace(50, 50, 900, 700);
+
+  ImGui::GetIO().KeyCtrl = true;
+  Scroll(3);
+  EXPECT_EQ(camera->zoom_level, 1.1f);
+  const auto pixel = GetPixelUnderMouse(*camera);
+  EXPECT_NEAR(pixel.x, 100, 1);
+  EXPECT_NEAR(pixel.y, 200, 1);
+
+  ImGui::GetIO().MousePos = {-100, -100};
+  Scroll(1);
+  EXPECT_EQ(camera->zoom_level, 1.1f) << "the mouse is elsewhere";
+}
+
+TEST_F(ViewportCamera, PansWhileTheMouseDragsWithControl) {
+  SetResult(900, 700);
+  ImGuiIO& io = ImGui::GetIO();
+  io.KeyCtrl = io.MouseDown[0] = true;
+  DrawFrame();
+  for (const float x : {520.0f, 530.0f}) {
+    io.MousePos.x = x;
+    DrawFrame();
+    EXPECT_TRUE(camera->is_panning);
+  }
+  ExpectPlace(80, 50, 900, 700);
+
+  // The wheel can't separate the zoom from the size.
+  Scroll(1);
+  DrawFrame();
+  EXPECT_EQ(camera->zoom_level, 1);
+  ExpectPlace(80, 50, 900, 700);
+
+  io.MouseDown[0] = false;
+  DrawFrame();
+  EXPECT_FALSE(camera->is_panning);
+  SetResult(900, 700);
+  ExpectPlace(80, 50, 900, 700);
+}
+
+}  // namespace
