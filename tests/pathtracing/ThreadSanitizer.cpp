@@ -11,6 +11,5 @@ const tbb::global_control s_one_thread(tbb::global_control::max_allowed_parallel
 }  // namespace
 
 extern "C" const char* __tsan_default_options() { return "ignore_noninstrumented_modules=1"; }
-extern "C" const char* __tsan_default_suppressions() { return "race:tbb::\nrace:oneapi/tbb/\n"; }
 
 #endif
