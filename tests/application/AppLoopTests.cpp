@@ -158,7 +158,7 @@ TEST_F(RunTest, LeavesNoThreadsBehind) {
   // Libraries keep workers of their own from their first use on.
   std::ptrdiff_t threads = 0;
   for (int i = 0; i < 5; ++i) {
-    AppState app(kStandalone, util::Path(), {.hidden_window = true});
+    AppState app(kStandalone, util::Path(), {.ui_capture = gui::UiCaptureOptions()});
     app.RunLoop(false);
     EXPECT_TRUE(app.IsRenderWindowVisible());
     app.RequestStop();

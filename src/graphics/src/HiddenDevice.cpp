@@ -8,25 +8,38 @@
 
 namespace graphics {
 
+namespace {
+
+// Stays for good: a driver that is loaded anew for each device takes its time and loses some memory.
+EGLDisplay GetDisplay() {
+  static const EGLDisplay display = [] {
+    const EGLDisplay surfaceless =
+        eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    return eglInitialize(surfaceless, nullptr, nullptr) ? surfaceless : EGL_NO_DISPLAY;
+  }();
+  return display;
+}
+
+}  // namespace
+
 struct HiddenDevice::Context {
-  EGLDisplay display = EGL_NO_DISPLAY;
   EGLContext context = EGL_NO_CONTEXT;
 
   Context() {
-    display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
-    if (!eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_API)) return;
+    if (GetDisplay() == EGL_NO_DISPLAY || !eglBindAPI(EGL_OPENGL_API)) return;
 
     constexpr EGLint kAttributes[] = {
         EGL_CONTEXT_MAJOR_VERSION,           4,       EGL_CONTEXT_MINOR_VERSION, 5, EGL_CONTEXT_OPENGL_PROFILE_MASK,
         EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
-    context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, kAttributes);
-    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+    context = eglCreateContext(GetDisplay(), EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, kAttributes);
+    eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, context);
   }
 
   ~Context() {
-    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    if (context != EGL_NO_CONTEXT) eglDestroyContext(display, context);
-    eglTerminate(display);
+    if (context == EGL_NO_CONTEXT) return;
+    eglMakeCurrent(GetDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(GetDisplay(), context);
+    eglReleaseThread();
   }
 };
 
