@@ -93,8 +93,11 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
           engine::PathTracingSystemOptions{.resources_dir = installation_dir, .interactive = has_viewer}),
       path_tracing_dependencies);
 
+  // Without a viewer only the finished picture counts: no number of samples before that is worth a pass.
+  constexpr std::uint32_t kNever = 1u << 30;
   add(kDenoise,
-      std::make_unique<denoise::DenoiseSystem>(denoise::DenoisePolicy{.interval = 1000, .min_sample_step = 16}),
+      std::make_unique<denoise::DenoiseSystem>(
+          denoise::DenoisePolicy{.interval = 1000, .min_sample_step = has_viewer ? 16 : kNever}),
       {kPathTracing});
   add(kPathTraceResultUpload, std::make_unique<postprocessing::PathTraceResultUploadSystem>(), {kDenoise});
   add(kAutoExposure, std::make_unique<postprocessing::AutoExposureSystem>(), {kPathTraceResultUpload});
