@@ -28,7 +28,7 @@ class Line {
   explicit Line(float scale) : scale_(scale), top_(ImGui::GetCursorPosY()) {}
 
   void Add(const std::string& text, ImU32 color, const char* tooltip = nullptr) {
-    StartItem(0);
+    StartItem();
     ImGui::AlignTextToFramePadding();
     ImGui::PushStyleColor(ImGuiCol_Text, color);
     ImGui::TextUnformatted(text.c_str());
@@ -45,8 +45,7 @@ class Line {
   // Without a fraction the bar only shows that something goes on.
   void AddBar(std::optional<float> fraction) {
     const ImVec2 size(80 * scale_, 6 * scale_);
-    const float gap = ImGui::GetStyle().ItemSpacing.x;
-    StartItem(gap);
+    StartItem();
     ImGui::SetCursorPosY(top_ + (ImGui::GetFrameHeight() - size.y) / 2);
     ImGui::PushStyleVar(ImGuiStyleVar_FrameRounding, 0);
     if (fraction) {
@@ -55,15 +54,13 @@ class Line {
       ImGui::IndeterminateProgressBar(size);
     }
     ImGui::PopStyleVar();
-    gap_ = gap;
   }
 
  private:
-  void StartItem(float gap) {
-    if (!empty_) ImGui::SameLine(0, std::max(gap, gap_));
+  void StartItem() {
+    if (!empty_) ImGui::SameLine();
     ImGui::SetCursorPosY(top_);
     empty_ = false;
-    gap_ = 0;
   }
 
   void DrawTooltip(const char* text) const {
@@ -74,7 +71,6 @@ class Line {
 
   float scale_;
   float top_;
-  float gap_ = 0;  // before the next item
   bool empty_ = true;
 };
 
