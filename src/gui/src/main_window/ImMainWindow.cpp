@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "gui/DpiScale.h"
 #include "dialogs/FileDialogResults.h"
 #include "dialogs/ImageFileChooser.h"
+#include "gui/DpiScale.h"
 #include "gui/FileDialogs.h"
 #include "gui/ImGui.h"
 #include "gui/PanelRequests.h"

@@ -1,0 +1,100 @@
+#include "InterfaceTest.h"
+#include "graphics/sokol/Texture.h"
+#include "world/Notifications.h"
+#include "world/PostProcessingResults.h"
+
+using enum world::UiInputStepType;
+
+namespace {
+
+constexpr cgmath::Size<int> kResultSize{100, 50};
+
+class Viewport : public InterfaceTest {
+ protected:
+  // The result is shown at twice its size. Its upper half is orange, the lower one blue.
+  void ShowResult() {
+    std::vector<std::uint32_t> pixels(static_cast<size_t>(kResultSize.width * kResultSize.height), 0xFF0080FF);
+    std::fill_n(pixels.begin(), pixels.size() / 2, 0xFFFF0000);
+    world::ToneMappedResult result;
+    result.output.size = kResultSize;
+    result.output.texture =
+        graphics::sokol::MakeTexture({.usage = {.immutable = true},
+                                      .width = kResultSize.width,
+                                      .height = kResultSize.height,
+                                      .pixel_format = SG_PIXELFORMAT_RGBA8,
+                                      .data = {.mip_levels = {{pixels.data(), pixels.size() * 4}}}});
+    world.ctx().insert_or_assign(result);
+
+    auto& camera = world.ctx().get<world::ViewportCamera>();
+    camera.zoom_level = 2;
+    camera.render_result_offset = {200, 100};
+    camera.render_result_size = {200, 100};
+  }
+
+  // The camera's own system does this in a run.
+  void ClickAt(float x, float y) {
+    world.ctx().get<world::ViewportCamera>().mouse_position = {x, y};
+    Play(Click(x, y));
+  }
+
+  template <class Request>
+  std::optional<cgmath::Tuple2<int>> TakePick() {
+    const auto* request = world.ctx().find<Request>();
+    if (!request) return std::nullopt;
+    const cgmath::Tuple2<int> pixel = request->pixel;
+    world.ctx().erase<Request>();
+    return pixel;
+  }
+};
+
+TEST_F(Viewport, ShowsTheResultTheRightWayUp) {
+  ShowResult();
+  const auto capture = Play(
+      {}, [] {}, true);
+  using Pixel = cgmath::Tuple4<unsigned char>;
+  EXPECT_EQ(GetPixel(*capture, 201, 101), (Pixel{255, 128, 0, 255}));
+  EXPECT_EQ(GetPixel(*capture, 398, 198), (Pixel{0, 0, 255, 255}));
+  EXPECT_EQ(GetPixel(*capture, 196, 101), (Pixel{33, 34, 35, 255}));
+}
+
+TEST_F(Viewport, PicksThePixelUnderTheMouse) {
+  ShowResult();
+  auto& mode = world.ctx().get<world::PickMode>();
+  ClickAt(251, 121);
+  EXPECT_FALSE(TakePick<world::InfoPickRequest>());
+
+  mode = world::PickMode::Info;
+  ClickAt(251, 121);
+  ClickAt(300, 150);
+  EXPECT_EQ(TakePick<world::InfoPickRequest>(), (cgmath::Tuple2<int>{25, 10})) << "the first one is still waiting";
+
+  mode = world::PickMode::Material;
+  ClickAt(400, 200);
+  EXPECT_EQ(TakePick<world::MaterialPickRequest>(), (cgmath::Tuple2<int>{100, 50})) << "edges count";
+  ClickAt(402, 200);
+  EXPECT_FALSE(TakePick<world::MaterialPickRequest>());
+
+  mode = world::PickMode::Dof;
+  Play({{.type = kKey, .down = true, .text = "Ctrl"},
+        {.type = kMove, .x = 300, .y = 150},
+        {.type = kButton, .down = true},
+        {.type = kButton, .down = false},
+        {.type = kKey, .down = false, .text = "Ctrl"}});
+  EXPECT_FALSE(TakePick<world::DofPickRequest>()) << "this is how the picture is moved";
+}
+
+TEST_F(Viewport, PutsTheNextMessageIntoThePlaceOfADismissedOne) {
+  const world::NotificationAction review{"Review", std::nullopt, world::NotificationActionCode::kReviewMissingFiles};
+  DisplayNotification(world, {world::NotificationSeverity::kError, "100% ##first", std::nullopt});
+  DisplayNotification(world, {world::NotificationSeverity::kWarning, "second", review});
+  const ImVec2 dismiss(603, 61);
+  const ImVec2 action(575, 61);
+
+  Play(Click(action.x, action.y));
+  EXPECT_FALSE(world.ctx().contains<world::ShowMissingFilesRequest>());
+  Play(Click(dismiss.x, dismiss.y));
+  Play(Click(action.x, action.y));
+  EXPECT_TRUE(world.ctx().contains<world::ShowMissingFilesRequest>());
+}
+
+}  // namespace
