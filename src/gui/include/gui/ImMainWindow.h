@@ -28,11 +28,14 @@ class ImMainWindow {
  private:
   void HandleShortcuts();
   void DrawMenuBar();
+  void DrawPanels();
 
   world::World& world_;
   std::shared_ptr<imaging::AggregateImageCache> image_cache_;
   ImTextureCache& textures_;
   bool standalone_;
+  float right_panel_ratio_;
+  float bottom_panel_ratio_;
   std::unique_ptr<ImViewport> viewport_;
   std::unique_ptr<ImageFileChooser> image_file_chooser_;
 };

@@ -3,6 +3,10 @@
 // What the panels of the render window ask of each other, as tags in the context.
 namespace gui {
 
+// Present while these panels are shown beside the viewport.
+struct ShowSceneEditor {};
+struct ShowAssetManager {};
+
 // Present while the viewport shows a button at each light.
 struct ShowLightOverlays {};
 

@@ -2,12 +2,15 @@
 
 #include <utility>
 
+#include "config/AppSettings.h"
 #include "dialogs/FileDialogResults.h"
 #include "dialogs/ImageFileChooser.h"
 #include "gui/DpiScale.h"
 #include "gui/FileDialogs.h"
 #include "gui/ImGui.h"
 #include "gui/PanelRequests.h"
+#include "main_window/PanelLayout.h"
+#include "main_window/Splitters.h"
 #include "viewport/ImViewport.h"
 #include "world/AppRequests.h"
 #include "world/LightSelection.h"
@@ -33,6 +36,11 @@ bool DrawLoadingWindow(const world::World& world) {
   return true;
 }
 
+void PlaceNextWindow(const cgmath::Rectangle<float>& place) {
+  ImGui::SetNextWindowPos({place.x, place.y});
+  ImGui::SetNextWindowSize({place.width, place.height});
+}
+
 }  // namespace
 
 ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::AggregateImageCache> image_cache,
@@ -41,6 +49,8 @@ ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::Aggrega
       image_cache_(std::move(image_cache)),
       textures_(textures),
       standalone_(standalone),
+      right_panel_ratio_(world.ctx().get<config::AppSettings>().layout_right_panel_ratio),
+      bottom_panel_ratio_(world.ctx().get<config::AppSettings>().layout_bottom_panel_ratio),
       viewport_(std::make_unique<ImViewport>(world)),
       image_file_chooser_(std::make_unique<ImageFileChooser>()) {
   world.ctx().emplace<world::SelectedLights>();
@@ -59,11 +69,7 @@ void ImMainWindow::Draw() {
   DrawMenuBar();
   TakeFileDialogResults(world_);
 
-  const ImGuiViewport& area = *ImGui::GetMainViewport();
-  const float top = ImGui::GetFrameHeight();
-  ImGui::SetNextWindowPos({area.Pos.x, area.Pos.y + top});
-  ImGui::SetNextWindowSize({area.Size.x, area.Size.y - top});
-  viewport_->Draw();
+  DrawPanels();
 
   auto& context = world_.ctx();
   if (context.contains<ShowImGuiDemoWindow>()) {
@@ -73,6 +79,27 @@ void ImMainWindow::Draw() {
   }
 
   image_file_chooser_->Update(world_);
+}
+
+void ImMainWindow::DrawPanels() {
+  const auto& context = world_.ctx();
+  const ImGuiViewport& screen = *ImGui::GetMainViewport();
+  const float top = ImGui::GetFrameHeight();
+  const PanelLayout layout =
+      ComputePanelLayout({.area = {screen.Pos.x, screen.Pos.y + top, screen.Size.x, screen.Size.y - top},
+                          .show_right_panel = context.contains<ShowSceneEditor>(),
+                          .show_bottom_panel = context.contains<ShowAssetManager>(),
+                          .right_panel_ratio = right_panel_ratio_,
+                          .bottom_panel_ratio = bottom_panel_ratio_});
+
+  PlaceNextWindow(layout.viewport);
+  viewport_->Draw();
+
+  if (DrawSplitters(layout, right_panel_ratio_, bottom_panel_ratio_)) {
+    auto& settings = world_.ctx().get<config::AppSettings>();
+    settings.layout_right_panel_ratio = right_panel_ratio_;
+    settings.layout_bottom_panel_ratio = bottom_panel_ratio_;
+  }
 }
 
 }  // namespace gui
