@@ -3,6 +3,9 @@
 #include "world/Notifications.h"
 #include "world/PostProcessingResults.h"
 
+// After imgui.h.
+#include <imgui_internal.h>
+
 using enum world::UiInputStepType;
 
 namespace {
@@ -89,12 +92,17 @@ TEST_F(Viewport, PutsTheNextMessageIntoThePlaceOfADismissedOne) {
   DisplayNotification(world, {world::NotificationSeverity::kWarning, "second", review});
   const ImVec2 dismiss(603, 61);
   const ImVec2 action(575, 61);
+  const auto is_window_open = [] {
+    const ImGuiWindow* window = ImGui::FindWindowByName("Missing Files");
+    return window && window->WasActive;
+  };
 
   Play(Click(action.x, action.y));
-  EXPECT_FALSE(world.ctx().contains<world::ShowMissingFilesRequest>());
+  EXPECT_FALSE(is_window_open());
   Play(Click(dismiss.x, dismiss.y));
   Play(Click(action.x, action.y));
-  EXPECT_TRUE(world.ctx().contains<world::ShowMissingFilesRequest>());
+  DrawFrame();
+  EXPECT_TRUE(is_window_open());
 }
 
 }  // namespace

@@ -13,6 +13,7 @@ namespace gui {
 
 class ImageFileChooser;
 class ImViewport;
+class MissingFilesWindow;
 
 // All panels, menus and dialogs of the render window. Knows the rest of the system only through the world.
 class ImMainWindow {
@@ -38,6 +39,7 @@ class ImMainWindow {
   float bottom_panel_ratio_;
   std::unique_ptr<ImViewport> viewport_;
   std::unique_ptr<ImageFileChooser> image_file_chooser_;
+  std::unique_ptr<MissingFilesWindow> missing_files_window_;
 };
 
 }  // namespace gui

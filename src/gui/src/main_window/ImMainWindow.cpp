@@ -9,6 +9,7 @@
 #include "gui/FileDialogs.h"
 #include "gui/ImGui.h"
 #include "gui/PanelRequests.h"
+#include "main_window/MissingFilesWindow.h"
 #include "main_window/PanelLayout.h"
 #include "main_window/Splitters.h"
 #include "viewport/ImViewport.h"
@@ -52,7 +53,8 @@ ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::Aggrega
       right_panel_ratio_(world.ctx().get<config::AppSettings>().layout_right_panel_ratio),
       bottom_panel_ratio_(world.ctx().get<config::AppSettings>().layout_bottom_panel_ratio),
       viewport_(std::make_unique<ImViewport>(world)),
-      image_file_chooser_(std::make_unique<ImageFileChooser>()) {
+      image_file_chooser_(std::make_unique<ImageFileChooser>()),
+      missing_files_window_(std::make_unique<MissingFilesWindow>()) {
   world.ctx().emplace<world::SelectedLights>();
   world.ctx().emplace<world::SelectedMaterial>();
   // These take their places from the layout alone.
@@ -78,6 +80,7 @@ void ImMainWindow::Draw() {
     if (!open) context.erase<ShowImGuiDemoWindow>();
   }
 
+  missing_files_window_->Draw(world_);
   image_file_chooser_->Update(world_);
 }
 

@@ -4,6 +4,7 @@
 #include "gui/ImMainWindow.h"
 #include "gui/OpenLink.h"
 #include "gui/PanelRequests.h"
+#include "main_window/MissingFilesWindow.h"
 #include "viewport/ImViewport.h"
 #include "world/Picking.h"
 #include "world/RenderRequests.h"
@@ -86,6 +87,12 @@ void DrawDebugMenu(world::World& world) {
   ImGui::EndMenu();
 }
 
+void DrawAssetsMenu(MissingFilesWindow& missing_files_window) {
+  if (!ImGui::BeginMenu("Assets")) return;
+  if (ImGui::MenuItem("Missing Files...")) missing_files_window.Open();
+  ImGui::EndMenu();
+}
+
 void DrawHelpMenu() {
   if (!ImGui::BeginMenu("Help")) return;
   if (ImGui::MenuItem("Open Documentation\u2026")) OpenLink(config::AppGlobals::GetDocumentationUrl());
@@ -125,6 +132,7 @@ void ImMainWindow::DrawMenuBar() {
   DrawFileMenu(world_, standalone_, viewport_->CanSaveResult());
   DrawToolsMenu(world_);
   if (config::AppGlobals::IsInternalBuild()) DrawDebugMenu(world_);
+  DrawAssetsMenu(*missing_files_window_);
   DrawHelpMenu();
   ImGui::EndMainMenuBar();
 }

@@ -1,0 +1,51 @@
+#include <chrono>
+
+#include "InterfaceTest.h"
+#include "nfd_control.h"
+#include "world/ImageData.h"
+#include "world/ImageLoadRequest.h"
+#include "world/Notifications.h"
+
+namespace {
+
+const util::Path kFolder = TEST_DATA_DIR;
+const util::Path kExistingFile = kFolder / "MissingFiles.cpp";
+
+class MissingFiles : public InterfaceTest {
+ protected:
+  MissingFiles() {
+    const util::Path path = kFolder / "100%s ##missing.png";
+    image = CreateImageEntity(world, {{}, world::DiskImageRef{path, path}, std::nullopt});
+    world.ctx().emplace<world::ShowMissingFilesRequest>();
+  }
+
+  // Clicks the button of the only file and lets the dialog end with this answer.
+  void ReplaceBy(const util::Path& answer) {
+    nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {answer.ToString()});
+    for (int frame = 0; frame < 3; ++frame) DrawFrame();
+    Play(Click(78, 229));
+  }
+
+  template <class Condition>
+  void DrawUntil(Condition condition) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!condition() && std::chrono::steady_clock::now() < end) DrawFrame();
+    EXPECT_TRUE(condition());
+  }
+
+  world::Entity image;
+};
+
+TEST_F(MissingFiles, AreReplacedByWhatTheUserChooses) {
+  ReplaceBy(kExistingFile);
+  DrawUntil([&] { return image.Has<world::ImageLoadRequest>(); });
+  EXPECT_EQ(image.Get<world::ImageLoadRequest>().path, kExistingFile);
+}
+
+TEST_F(MissingFiles, StayWhenTheReplacementIsGoneToo) {
+  ReplaceBy(kFolder / "gone.png");
+  DrawUntil([&] { return world.ctx().contains<world::DisplayNotificationRequests>(); });
+  EXPECT_FALSE(image.Has<world::ImageLoadRequest>());
+}
+
+}  // namespace
