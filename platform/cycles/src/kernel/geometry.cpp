@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <map>
 #include <tuple>
 
@@ -251,6 +252,35 @@ bool Geometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
   hit = MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
                 {found.Ng_x, found.Ng_y, found.Ng_z});
   return true;
+}
+
+void Geometry::IntersectTogether(const Ray* rays, int count, uint32_t visibility, Hit* hits) const {
+  alignas(64) int valid[kPacket];
+  RTCRayHit16 query;
+  for (int i = 0; i < kPacket; ++i) {
+    valid[i] = i < count ? -1 : 0;
+    const RTCRay ray = MakeRay(rays[std::min(i, count - 1)], visibility);
+    query.ray.org_x[i] = ray.org_x, query.ray.org_y[i] = ray.org_y, query.ray.org_z[i] = ray.org_z;
+    query.ray.dir_x[i] = ray.dir_x, query.ray.dir_y[i] = ray.dir_y, query.ray.dir_z[i] = ray.dir_z;
+    query.ray.tnear[i] = ray.tnear, query.ray.tfar[i] = ray.tfar;
+    query.ray.time[i] = 0;
+    query.ray.mask[i] = ray.mask;
+    query.ray.id[i] = query.ray.flags[i] = 0;
+    query.hit.geomID[i] = query.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
+  }
+  RTCIntersectContext context;
+  rtcInitIntersectContext(&context);
+  context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
+  if (still_tree_) rtcIntersect16(valid, still_tree_->scene, &context, &query);
+  if (placed_tree_) rtcIntersect16(valid, placed_tree_->scene, &context, &query);
+
+  const RTCHit16& found = query.hit;
+  for (int i = 0; i < count; ++i) {
+    hits[i].distance = std::numeric_limits<float>::infinity();
+    if (found.geomID[i] == RTC_INVALID_GEOMETRY_ID) continue;
+    hits[i] = MakeHit(found.geomID[i], found.instID[0][i], found.primID[i], found.u[i], found.v[i], query.ray.tfar[i],
+                      {found.Ng_x[i], found.Ng_y[i], found.Ng_z[i]});
+  }
 }
 
 struct Geometry::FilterContext : RTCIntersectContext {

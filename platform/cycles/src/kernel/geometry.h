@@ -55,6 +55,10 @@ class Geometry {
   // Finds the nearest triangle of the instances that share a visibility bit with the ray.
   bool Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const;
 
+  // The same for rays that go much the same way: together they cost less. A hit at infinity stands for none.
+  static constexpr int kPacket = 16;
+  void IntersectTogether(const Ray* rays, int count, uint32_t visibility, Hit* hits) const;
+
   // With a filter every surface on the way is asked, in no particular order, until one doesn't let the ray through.
   bool IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter = nullptr) const;
 

@@ -62,9 +62,10 @@ class Path {
   Path(const RenderScene& scene, const Sampler& sampler, ShadingSpace& space)
       : scene_(scene), settings_(scene.data->integrator), sampler_(sampler), space_(space) {}
 
-  float4 Trace(Ray ray) {
+  float4 Trace(const Ray& ray, Hit hit) {
     ray_ = ray;
-    while (Step()) {
+    for (bool has_hit = std::isfinite(hit.distance); Step(has_hit, hit);) {
+      has_hit = scene_.geometry->Intersect(ray_, Visibility(), hit);
     }
     return {light_.x, light_.y, light_.z, 1 - see_through_};
   }
@@ -76,15 +77,13 @@ class Path {
     if (is_finite(light)) light_ += light;
   }
 
-  // Follows the ray to the next surface and decides where it goes on. False at the end of the path.
-  bool Step() {
-    const uint32_t visibility = scatterings_ == 0 ? kSeenByCamera : kSeenByOthers;
-    Hit hit;
-    const bool has_hit = scene_.geometry->Intersect(ray_, visibility, hit);
+  uint32_t Visibility() const { return scatterings_ == 0 ? kSeenByCamera : kSeenByOthers; }
 
+  // Takes the light where the ray ends and decides where it goes on. False at the end of the path.
+  bool Step(bool has_hit, const Hit& hit) {
     Ray passed = ray_;
     passed.far_distance = has_hit ? hit.distance : kFarAway;
-    const float3 lamps = scene_.lights.LampsAlong(passed, visibility, from_, density_, space_.lights);
+    const float3 lamps = scene_.lights.LampsAlong(passed, Visibility(), from_, density_, space_.lights);
     if (!is_zero(lamps)) Add(lamps);
 
     if (!has_hit) {
@@ -252,13 +251,21 @@ class Path {
 
 }  // namespace
 
-float4 SamplePixel(const RenderScene& scene, float2 place, float2 lens, const Sampler& sampler, ShadingSpace& space) {
-  const Ray ray = CameraRay(scene.data->camera, place, lens);
+void TakeSamples(const RenderScene& scene, const CameraSample* samples, int count, ShadingSpace& space,
+                 float4* colors) {
+  Ray rays[Geometry::kPacket];
+  for (int i = 0; i < count; ++i) rays[i] = CameraRay(scene.data->camera, samples[i].place, samples[i].lens);
+
   if (scene.data->film.pass != PassType::kCombined) {
-    const float3 color = SampleInformation(scene, ray, sampler, space);
-    return {color.x, color.y, color.z, 1};
+    for (int i = 0; i < count; ++i) {
+      const float3 color = SampleInformation(scene, rays[i], samples[i].sampler, space);
+      colors[i] = {color.x, color.y, color.z, 1};
+    }
+    return;
   }
-  return Path(scene, sampler, space).Trace(ray);
+  Hit hits[Geometry::kPacket];
+  scene.geometry->IntersectTogether(rays, count, kSeenByCamera, hits);
+  for (int i = 0; i < count; ++i) colors[i] = Path(scene, samples[i].sampler, space).Trace(rays[i], hits[i]);
 }
 
 }  // namespace ccl

@@ -23,13 +23,18 @@ struct ShadingSpace {
   ClosureList lights;    // of others that it looks at from there
 };
 
-// One sample of a pixel for the film's pass: premultiplied colour and alpha. `place` and `lens` are as
-// for CameraRay.
-float4 SamplePixel(const RenderScene& scene, float2 place, float2 lens, const Sampler& sampler, ShadingSpace& space);
+// Where a sample of the image begins: as for CameraRay.
+struct CameraSample {
+  float2 place, lens;
+  Sampler sampler;
+};
+
+// Takes samples for the film's pass: premultiplied colour and alpha. Up to Geometry::kPacket neighbours go together.
+void TakeSamples(const RenderScene& scene, const CameraSample* samples, int count, ShadingSpace& space, float4* colors);
 
 // What the points of a sampler are for: those of step 0 for the camera, of all others for one surface each.
-enum CameraSample { kSampleFilter, kSampleLens };
-enum SurfaceSample {
+enum CameraDecision { kSampleFilter, kSampleLens };
+enum SurfaceDecision {
   kSampleLightPlace,
   kSampleLightChoice,  // y: roulette of faint lights
   kSampleScatterPlace,

@@ -5,6 +5,7 @@
 #include <tbb/task_arena.h>
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <chrono>
 #include <vector>
@@ -92,17 +93,41 @@ struct PathTracer::State {
     });
   }
 
-  // One sample around the middle of a square of pixels.
-  float4 Sample(int x, int y, int size, int number, ShadingSpace& space) const {
-    const uint32_t pixel =
-        Hash(static_cast<uint32_t>(y * width + x), static_cast<uint32_t>(scene->data->integrator.seed));
-    const Sampler sampler(pixel, static_cast<uint32_t>(number));
+  // Where a sample around the middle of a square of pixels begins.
+  CameraSample Begin(int x, int y, int size, int number) const {
+    const auto pixel = static_cast<uint32_t>(y * width + x), seed = static_cast<uint32_t>(scene->data->integrator.seed);
+    const Sampler sampler(Hash(pixel, seed), static_cast<uint32_t>(number));
     const Sampler::Points random = sampler.Get(0);
     const float2 offset = FilterOffset(scene->data->film, random[kSampleFilter]);
     const float middle = 0.5f * static_cast<float>(size);
-    const float2 place{(static_cast<float>(x) + middle + offset.x) / static_cast<float>(width),
-                       (static_cast<float>(y) + middle + offset.y) / static_cast<float>(height)};
-    return SamplePixel(*scene, place, random[kSampleLens], sampler, space);
+    return {{(static_cast<float>(x) + middle + offset.x) / static_cast<float>(width),
+             (static_cast<float>(y) + middle + offset.y) / static_cast<float>(height)},
+            random[kSampleLens],
+            sampler};
+  }
+
+  // Takes a sample of every square of pixels in a part of the image and calls f(x, y, color) with it. Squares that lie
+  // together are traced together.
+  template <typename Function>
+  void TakeSamplesOf(int x0, int y0, int x1, int y1, int size, int number, ShadingSpace& space, Function f) const {
+    constexpr int kSide = 4;
+    static_assert(kSide * kSide == Geometry::kPacket);
+    for (int top = y0; top < y1; top += kSide * size) {
+      for (int left = x0; left < x1; left += kSide * size) {
+        std::array<CameraSample, Geometry::kPacket> samples;
+        std::array<std::pair<int, int>, Geometry::kPacket> places;
+        int count = 0;
+        for (int y = top; y < std::min(top + kSide * size, y1); y += size) {
+          for (int x = left; x < std::min(left + kSide * size, x1); x += size) {
+            samples[count] = Begin(x, y, size, number);
+            places[count++] = {x, y};
+          }
+        }
+        std::array<float4, Geometry::kPacket> colors;
+        TakeSamples(*scene, samples.data(), count, space, colors.data());
+        for (int i = 0; i < count; ++i) f(places[i].first, places[i].second, colors[i]);
+      }
+    }
   }
 
   // Calls f(index, color) with the mean of each pixel, or the preview until it has samples.
@@ -158,15 +183,13 @@ bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
   std::chrono::duration<double> time{};
   for (int size = kTileSize; size > 1 && 5 * time.count() < kPreviewSeconds; size /= 2) {
     s.ForEachTile([&](int, int x0, int y0, int x1, int y1) {
+      if (cancelled) return;
       ShadingSpace space;
-      for (int y = y0; y < y1 && !cancelled; y += size) {
-        for (int x = x0; x < x1; x += size) {
-          const float4 color = s.Sample(x, y, size, 0, space);
-          for (int row = y; row < std::min(y + size, y1); ++row) {
-            std::fill_n(&s.preview[size_t(row) * s.width + x], std::min(size, x1 - x), color);
-          }
+      s.TakeSamplesOf(x0, y0, x1, y1, size, 0, space, [&](int x, int y, const float4& color) {
+        for (int row = y; row < std::min(y + size, y1); ++row) {
+          std::fill_n(&s.preview[size_t(row) * s.width + x], std::min(size, x1 - x), color);
         }
-      }
+      });
     });
     if (cancelled) return false;
     time = std::chrono::steady_clock::now() - start;
@@ -178,19 +201,13 @@ bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
   State& s = *state_;
   const int target = s.samples + samples;
   s.ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
-    const int begin = s.tile_samples[tile];
-    if (begin >= target || cancelled) return;
     ShadingSpace space;
-    for (int y = y0; y < y1; ++y) {
-      for (int x = x0; x < x1; ++x) {
+    for (int& sample = s.tile_samples[tile]; sample < target && !cancelled; ++sample) {
+      s.TakeSamplesOf(x0, y0, x1, y1, 1, sample, space, [&](int x, int y, const float4& color) {
         float4& sum = s.sums[size_t(y) * s.width + x];
-        for (int sample = begin; sample < target; ++sample) {
-          const float4 color = s.Sample(x, y, 1, sample, space);
-          sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
-        }
-      }
+        sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
+      });
     }
-    s.tile_samples[tile] = target;
   });
   if (cancelled) return false;
   s.samples = target;

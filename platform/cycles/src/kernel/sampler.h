@@ -21,6 +21,7 @@ inline uint32_t Hash(uint32_t x, uint32_t y) { return Hash(x * 0x9e3779b9u ^ Has
 // further one fills the gaps that are left.
 class Sampler {
  public:
+  Sampler() = default;
   Sampler(uint32_t pixel, uint32_t sample) : pixel_(pixel), reversed_sample_(ReverseBits(Splat(sample))) {}
 
   // A path takes its decisions in steps; each has four independent points. They are made together, since that takes
@@ -76,8 +77,8 @@ class Sampler {
     return __builtin_convertvector(reinterpret_cast<Integers>(x >> 8), Floats) * 0x1p-24f;
   }
 
-  uint32_t pixel_;
-  Lanes reversed_sample_;
+  uint32_t pixel_ = 0;
+  Lanes reversed_sample_{};
 };
 
 }  // namespace ccl

@@ -20,7 +20,8 @@ T Interpolate(const T& a, const T& b, const T& c, const Hit& hit) {
 
 }  // namespace
 
-Surfaces::Surfaces(const SceneData& scene) : instances_(scene.instances ? scene.instances->data() : nullptr) {
+Surfaces::Surfaces(const SceneData& scene)
+    : instances_(scene.instances ? scene.instances->data() : nullptr), shows_uv_(scene.film.pass == PassType::kUv) {
   meshes_.reserve(scene.meshes.size());
   for (const MeshData& mesh : scene.meshes) {
     const size_t corners = mesh.triangles ? mesh.triangles->size() / 3 * 3 : 0;
@@ -75,7 +76,9 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
     point.normal = -point.normal;
     point.true_normal = -point.true_normal;
   }
-  if (mesh.uv) point.uv = Interpolate(mesh.uv[corner], mesh.uv[corner + 1], mesh.uv[corner + 2], hit);
+  if (mesh.uv && (program.uses_uv || shows_uv_)) {
+    point.uv = Interpolate(mesh.uv[corner], mesh.uv[corner + 1], mesh.uv[corner + 2], hit);
+  }
 
   if (program.uses_object) {
     const int* vertices = mesh.triangles + corner;

@@ -50,6 +50,7 @@ class Surfaces {
 
   std::vector<Mesh> meshes_;
   const InstanceData* instances_ = nullptr;
+  bool shows_uv_ = false;  // by itself, whatever the shaders read
 };
 
 }  // namespace ccl
