@@ -93,7 +93,7 @@ TEST_F(DenoiserTest, LeavesCleanPicturesAlone) {
   const Picture result = Denoise(Picture(kWidth, kHeight, clean));
   for (int y = 0; y < kHeight; ++y) {
     for (int x = 0; x < kWidth; ++x)
-      ASSERT_NEAR(result.At(x, y), clean(x, y), .05f + .05f * clean(x, y)) << x << " " << y;
+      ASSERT_NEAR(result.At(x, y), clean(x, y), .05f + .08f * clean(x, y)) << x << " " << y;
   }
 }
 

@@ -19,7 +19,7 @@ struct HalfImage {
 };
 
 // Removes the noise of path tracing from a linear picture of any brightness. Runs on the calling task arena. Both
-// images have the same size and may be the same one.
+// images have the same size and memory of their own.
 void Denoise(const HalfImage& color, const HalfImage& output);
 
 }  // namespace oidn

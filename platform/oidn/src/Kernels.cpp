@@ -1,0 +1,44 @@
+#include "Kernels.h"
+
+namespace oidn {
+
+namespace baseline {
+constexpr int kPixels = 3;
+#include "Kernels.inl"
+}  // namespace baseline
+
+#if defined(__x86_64__)
+
+#pragma GCC push_options
+#pragma GCC target("avx2,fma")
+namespace avx2 {
+constexpr int kPixels = 6;
+#include "Kernels.inl"
+}  // namespace avx2
+#pragma GCC pop_options
+
+#pragma GCC push_options
+#pragma GCC target("avx512f,avx512bw,avx512dq,avx512vl,fma,prefer-vector-width=512")
+namespace avx512 {
+constexpr int kPixels = 12;
+#include "Kernels.inl"
+}  // namespace avx512
+#pragma GCC pop_options
+
+#endif
+
+const Kernels& GetKernels() {
+  static const Kernels kernels = [] {
+#if defined(__x86_64__)
+    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
+        __builtin_cpu_supports("avx512vl")) {
+      return Kernels{avx512::Convolve, avx512::Average};
+    }
+    if (__builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")) return Kernels{avx2::Convolve, avx2::Average};
+#endif
+    return Kernels{baseline::Convolve, baseline::Average};
+  }();
+  return kernels;
+}
+
+}  // namespace oidn
