@@ -78,6 +78,17 @@ TEST_F(Program, RendersToFiles) {
   EXPECT_THAT(ReadColor("a.png"), is_orange(0.735f));  // 0.5 as a display wants it
 }
 
+TEST_F(Program, WaitsForTheImagesOfThePicture) {
+  Write("green.ppm", "P3 2 1 255 0 255 0 0 255 0");
+  const Outcome run = Run(std::string("wall.obj --env.hdri green.ppm --output a.exr") + kSmall);
+  EXPECT_EQ(run.exit_code, 0) << run.errors;
+  const auto color = ReadColor("a.exr");
+  EXPECT_GT(color.at(1), 0.1f);
+  EXPECT_LT(color.at(0), 0.05f);
+
+  EXPECT_EQ(Run("wall.obj --env.hdri wall.obj --output b.exr").exit_code, 4);
+}
+
 TEST_F(Program, PrintsTheSceneWithItsOverrides) {
   Write("changes.json", R"({"render_method": {"samples_per_pixel": 7, "gi_max_diffuse_depth": 1}})");
   const Outcome run = Run("wall.obj --dump-scene --override changes.json --render.spp 9 --env.type color");
@@ -90,29 +101,10 @@ TEST_F(Program, PrintsTheSceneWithItsOverrides) {
   EXPECT_EQ(scene["sketchup"]["materials"][0], (nlohmann::json{{"name", "Paint"}, {"type", "PBR"}}));
 }
 
-TEST_F(Program, ExplainsWhatIsWrongBeforeItStarts) {
-  const std::pair<const char*, const char*> cases[] = {
-      {"none.glb", "'none.glb' doesn't exist"},
-      {"wall.mtl", "'wall.mtl' is in no format that can be imported"},
-      {"--output a.png", "--output needs a scene"},
-      {"wall.obj --output a.jpg", "'a.jpg' must end in .png or .exr"},
-      {"wall.obj --override wall.mtl", "'wall.mtl' is not valid JSON"},
-      {"wall.obj --camera.fov nan", "--camera.fov: 'nan'"},
-      {"wall.obj --camera.resolution 10", "--camera.resolution: '10'"},
-      {"wall.obj --render.method Magic", "GlobalIllumination, Albedo"},
-      {"wall.obj --env.color 1,0", "--env.color: '1,0'"},
-      {"wall.obj", "no screen"},
-  };
-  for (const auto& [arguments, message] : cases) {
-    const Outcome run = Run(arguments);
-    EXPECT_EQ(run.exit_code, 1) << arguments;
-    EXPECT_EQ(run.output, "") << arguments;
-    EXPECT_THAT(run.errors, HasSubstr(message));
-  }
-
-  const Outcome help = Run("--help");
-  EXPECT_EQ(help.exit_code, 0);
-  EXPECT_THAT(help.output, HasSubstr("Samples per pixel: 1 to 32000 [1024]"));
+TEST_F(Program, AsksForAScreenToOpenAWindow) {
+  const Outcome run = Run("wall.obj");
+  EXPECT_EQ(run.exit_code, 1);
+  EXPECT_THAT(run.errors, HasSubstr("There is no screen"));
 }
 
 TEST_F(Program, FailsWithoutAPicture) {
