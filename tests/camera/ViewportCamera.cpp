@@ -72,6 +72,20 @@ TEST_F(ViewportCamera, FitsOnceTheViewportIsThere) {
   ExpectPlace(50, 50, 900, 700);
 }
 
+TEST_F(ViewportCamera, FollowsTheViewportUntilTheUserMovesTheResult) {
+  SetResult(900, 700);
+  camera->viewport_size = {500, 800};
+  DrawFrame();
+  ExpectPlace(25, 225, 450, 350);
+
+  world.ctx().emplace<world::ViewportZoomInRequest>();
+  DrawFrame();
+  const float x = camera->render_result_offset.x;
+  camera->viewport_size = {1000, 800};
+  DrawFrame();
+  EXPECT_EQ(camera->render_result_offset.x, x);
+}
+
 TEST_F(ViewportCamera, StepsAlongTheZoomLevels) {
   SetResult(100, 100);
   for (const float zoom : {1.1f, 1.25f, 1.5f, 1.75f, 2.0f, 2.5f, 3.0f, 4.0f, 5.0f, 6.0f, 8.0f, 8.0f}) {

@@ -39,16 +39,6 @@ void Center(ViewportCamera& camera) {
                                  viewport.y + (viewport.height - camera.render_result_size.height) * 0.5f};
 }
 
-// Small results keep their size, large ones shrink until all of them is seen.
-void Fit(ViewportCamera& camera, const cgmath::Size<int>& result_size) {
-  const auto width = static_cast<float>(result_size.width);
-  const auto height = static_cast<float>(result_size.height);
-  const float ratio = std::min(camera.viewport_size.width / width, camera.viewport_size.height / height);
-  camera.zoom_level = ratio >= 1 ? 1 : SnapToZoomLevel(ratio);
-  camera.render_result_size = {width * camera.zoom_level, height * camera.zoom_level};
-  Center(camera);
-}
-
 bool IsMouseOverResult(const ViewportCamera& camera) {
   return Contains(GetRenderResult(camera), camera.mouse_position);
 }
@@ -80,7 +70,7 @@ void ZoomByWheel(ViewportCamera& camera) {
 
 void ViewportCameraSystem::OnInit(world::World& world) {
   world.ctx().emplace<ViewportCamera>();
-  fitted_size_.reset();
+  last_fit_.reset();
 }
 
 void ViewportCameraSystem::OnUpdate(world::World& world) {
@@ -98,15 +88,25 @@ void ViewportCameraSystem::OnUpdate(world::World& world) {
   if (camera.viewport_size.width <= 0 || camera.viewport_size.height <= 0) return;
 
   const cgmath::Size<int>& size = result->output.size;
-  if (fitted_size_ != size) {
-    Fit(camera, size);
-    fitted_size_ = size;
-  }
+  const bool is_new = !last_fit_ || last_fit_->result_size != size;
+  const bool is_untouched = last_fit_ && last_fit_->place == GetRenderResult(camera);
+  if (is_new || (is_untouched && last_fit_->viewport != GetViewport(camera))) FitResult(camera, size);
   Pan(camera);
   ZoomByWheel(camera);
   if (context.erase<world::ViewportZoomInRequest>()) Zoom(camera, GetNextZoomLevel(camera.zoom_level));
   if (context.erase<world::ViewportZoomOutRequest>()) Zoom(camera, GetPreviousZoomLevel(camera.zoom_level));
-  if (context.erase<world::ViewportZoomToFitRequest>()) Fit(camera, size);
+  if (context.erase<world::ViewportZoomToFitRequest>()) FitResult(camera, size);
+}
+
+// Small results keep their size, large ones shrink until all of them is seen.
+void ViewportCameraSystem::FitResult(ViewportCamera& camera, const cgmath::Size<int>& result_size) {
+  const auto width = static_cast<float>(result_size.width);
+  const auto height = static_cast<float>(result_size.height);
+  const float ratio = std::min(camera.viewport_size.width / width, camera.viewport_size.height / height);
+  camera.zoom_level = ratio >= 1 ? 1 : SnapToZoomLevel(ratio);
+  camera.render_result_size = {width * camera.zoom_level, height * camera.zoom_level};
+  Center(camera);
+  last_fit_ = {result_size, GetViewport(camera), GetRenderResult(camera)};
 }
 
 void ViewportCameraSystem::Pan(ViewportCamera& camera) {

@@ -23,6 +23,9 @@
 namespace gui {
 namespace {
 
+// That of the viewport panel, for the moments in which it isn't there.
+constexpr sg_color kBackground{33 / 255.0f, 34 / 255.0f, 35 / 255.0f, 1};
+
 const char* GetLayoutFile() {
   static const std::string path = (config::AppGlobals::GetAppDataFolder() / "lumentide_gui.ini").ToString();
   return path.c_str();
@@ -187,7 +190,7 @@ void Interface::EndFrame() {
 
 void Interface::DrawPicture() {
   simgui_flush();
-  surface_.BeginPass({.colors = {{SG_LOADACTION_CLEAR, {0, 0, 0, 0}}}}, size_);
+  surface_.BeginPass({.colors = {{SG_LOADACTION_CLEAR, kBackground}}}, size_);
   simgui_draw();
   sg_end_pass();
   outdated_ = false;

@@ -8,7 +8,8 @@
 
 namespace camera {
 
-// Pans and zooms the render result in the viewport. A result of a new size is fitted into it.
+// Pans and zooms the render result in the viewport. A result of a new size is fitted into it, and stays so when the
+// viewport changes, until the user moves it.
 class ViewportCameraSystem final : public ISystem {
  public:
   void OnInit(world::World& world) override;
@@ -16,9 +17,16 @@ class ViewportCameraSystem final : public ISystem {
   void OnDestroy(world::World& world) override;
 
  private:
+  struct Fit {
+    cgmath::Size<int> result_size;
+    cgmath::Rectangle<float> viewport;
+    cgmath::Rectangle<float> place;  // of the result
+  };
+
+  void FitResult(world::ViewportCamera& camera, const cgmath::Size<int>& result_size);
   void Pan(world::ViewportCamera& camera);
 
-  std::optional<cgmath::Size<int>> fitted_size_;
+  std::optional<Fit> last_fit_;
   std::optional<world::ViewportCamera> drag_start_;
 };
 

@@ -31,12 +31,13 @@ void ImSplashScreen::Draw(world::World& world, int message) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowBorderSize, 0);
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {0, 0});
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 0});
+  ImGui::PushStyleVar(ImGuiStyleVar_FrameRounding, 0);
   if (ImGui::Begin("Splash", nullptr, kFlags)) {
     ImGui::Image(picture->GetImTextureId(), size);
     ImGui::IndeterminateProgressBar({size.x, 0}, GetLoadingMessage(message));
   }
   ImGui::End();
-  ImGui::PopStyleVar(3);
+  ImGui::PopStyleVar(4);
 }
 
 }  // namespace gui

@@ -168,7 +168,7 @@ void DrawRenderStatus(const world::World& world, const world::ToneMappedResult& 
     Line line(context.get<DpiScale>().GetScale());
     DrawState(line, context.get<world::EngineState>(), result, camera.zoom_level);
 
-    if (Contains(GetRenderResult(camera), camera.mouse_position)) {
+    if (result.output.texture && Contains(GetRenderResult(camera), camera.mouse_position)) {
       const cgmath::Tuple2<int> pixel = GetPixelUnderMouse(camera);
       const std::string text =
           fmt::format("({}, {}){}", pixel.x, pixel.y, GetPickModeSuffix(context.get<world::PickMode>()));

@@ -103,7 +103,7 @@ Drawn DrawNotification(world::World& world, const world::Notification& notificat
     const float button_y = (height - frame_height) / 2;
     if (action) {
       ImGui::SetCursorPos({width - margin - frame_height - gap - action_width, button_y});
-      if (ImGui::Button(action->label.c_str())) Act(world, *action);
+      if (ImGui::Button(MakeLabel(action->label, "Action").c_str())) Act(world, *action);
     }
     ImGui::SetCursorPos({width - margin - frame_height, button_y});
     drawn.dismissed = DrawDismissButton(frame_height);
