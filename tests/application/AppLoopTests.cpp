@@ -2,12 +2,11 @@
 
 #include <gmock/gmock.h>
 
-#include <cstdlib>
 #include <filesystem>
 #include <functional>
 #include <stdexcept>
 
-#include "../util/TemporaryFolder.h"
+#include "HomeFolder.h"
 #include "LogLines.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "application/AppState.h"
@@ -39,9 +38,6 @@ class ScriptedSystem final : public ISystem {
 
 class RunTest : public testing::Test {
  protected:
-  RunTest() { setenv("HOME", folder_.operator const util::Path&().ToString().c_str(), 1); }
-  ~RunTest() override { setenv("HOME", home_.c_str(), 1); }
-
   static std::shared_ptr<AppLoop> MakeLoop() {
     return std::make_shared<AppLoop>(kSketchUp, util::Path(), CommandLineOptions{.hidden_window = true});
   }
@@ -52,8 +48,7 @@ class RunTest : public testing::Test {
     runner.OnInit(loop.GetRun()->world);
   }
 
-  TemporaryFolder folder_;
-  std::string home_ = std::getenv("HOME");
+  HomeFolder home_;
   std::weak_ptr<su::SketchUpSystem> host_slot_;
 };
 

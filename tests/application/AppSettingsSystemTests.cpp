@@ -1,0 +1,53 @@
+#include "AppSettingsSystem.h"
+
+#include <gmock/gmock.h>
+
+#include "HomeFolder.h"
+#include "LogLines.h"
+#include "config/AppGlobals.h"
+#include "config/AppSettings.h"
+#include "world/AppRequests.h"
+#include "world/World.h"
+
+namespace application {
+namespace {
+
+TEST(AppSettingsSystem, KeepsTheSettingsOfTheUserFromRunToRun) {
+  const HomeFolder home;
+  util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
+  LogLines log;
+  {
+    world::World world;
+    AppSettingsSystem system;
+    system.OnInit(world);
+    EXPECT_EQ(system.GetAppSettings(), config::AppSettings());
+    EXPECT_EQ(log.Take(), "") << "the first start is no failure";
+
+    world.ctx().get<config::AppSettings>().window_width = 1234;
+    system.OnUpdate(world);
+    EXPECT_FALSE(config::AppGlobals::GetAppSettingsFilePath().Exists());
+    world.ctx().emplace<world::SaveAppSettingsRequest>();
+    system.OnUpdate(world);
+    EXPECT_FALSE(world.ctx().contains<world::SaveAppSettingsRequest>());
+  }
+
+  world::World world;
+  AppSettingsSystem system;
+  system.OnInit(world);
+  EXPECT_EQ(system.GetAppSettings().window_width, 1234);
+}
+
+TEST(AppSettingsSystem, TellsWhenTheSettingsCantBeSaved) {
+  const HomeFolder home("/proc/none");
+  LogLines log;
+  world::World world;
+  AppSettingsSystem system;
+  system.OnInit(world);
+  world.ctx().emplace<world::SaveAppSettingsRequest>();
+  system.OnUpdate(world);
+  EXPECT_THAT(log.Take(), testing::HasSubstr("Failed to save app settings to '/proc/none/"));
+  EXPECT_FALSE(world.ctx().contains<world::SaveAppSettingsRequest>());
+}
+
+}  // namespace
+}  // namespace application

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+#include "../util/TemporaryFolder.h"
+
+// The user's home, with all files of the program, is elsewhere while this lives: in an empty folder by default.
+class HomeFolder {
+ public:
+  HomeFolder() : folder_(std::in_place) { Set(folder_->operator const util::Path&().ToString()); }
+  explicit HomeFolder(const std::string& path) { Set(path); }
+  ~HomeFolder() { Set(previous_); }
+
+ private:
+  static void Set(const std::string& path) { setenv("HOME", path.c_str(), 1); }
+
+  std::string previous_ = std::getenv("HOME") ? std::getenv("HOME") : "";
+  std::optional<TemporaryFolder> folder_;
+};
