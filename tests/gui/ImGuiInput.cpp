@@ -12,7 +12,10 @@ namespace {
 
 class ImGuiInput : public testing::Test {
  protected:
-  ImGuiInput() { ImGui::GetIO().Fonts->Build(); }
+  ImGuiInput() {
+    ImGui::GetIO().Fonts->Build();
+    ImGui::GetIO().IniFilename = nullptr;
+  }
   ~ImGuiInput() override { ImGui::DestroyContext(context); }
 
   void BeginFrame() {
