@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 
 #include "assimp/AssimpImporter.h"
 #include "config/AppGlobals.h"
 #include "pbrt/PbrtImporter.h"
+#include "util/LowerCase.h"
 
 namespace importer {
 namespace {
@@ -18,9 +18,7 @@ constexpr std::array<std::string_view, 10> kExtensions = {"pbrt", "3ds", "dae", 
 std::string GetExtension(const util::Path& path) {
   std::string extension = path.GetExtension().ToString();
   if (extension.starts_with('.')) extension.erase(0, 1);
-  std::ranges::transform(extension, extension.begin(),
-                         [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
-  return extension;
+  return util::ToLowerCase(std::move(extension));
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include "world/Material.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 
+#include "util/LowerCase.h"
 #include "world/MaterialFields.h"
 #include "world/Texture.h"
 #include "world/World.h"
@@ -41,11 +41,6 @@ MaterialData MakeMaterialData(MaterialType type) {
       return WaterMaterial{};
   }
   return {};
-}
-
-std::string ToLowerCase(std::string text) {
-  std::ranges::transform(text, text.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
-  return text;
 }
 
 float Clamp(const FloatField<WaterMaterial>& field, float value) {
@@ -128,7 +123,7 @@ std::vector<util::UUID> Material::GetTextureIds() const {
 Entity CreateMaterialEntity(World& world, const std::string& name, const Material& material) {
   Entity entity = world.CreateEntity(name);
   entity.Emplace<Material>(material);
-  entity.Emplace<SortKey>(ToLowerCase(name));
+  entity.Emplace<SortKey>(util::ToLowerCase(name));
   return entity;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <fstream>
 #include <iterator>
 
@@ -12,6 +11,7 @@
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
+#include "util/LowerCase.h"
 #include "world/Mesh.h"
 #include "world/Object.h"
 
@@ -32,13 +32,6 @@ aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
 }
 
 namespace {
-
-std::string GetLowerCaseExtension(const util::Path& path) {
-  std::string extension = path.GetExtension().ToString();
-  std::ranges::transform(extension, extension.begin(),
-                         [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
-  return extension;
-}
 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
@@ -181,7 +174,7 @@ void LogSummary(const AssimpImportContext& context) {
 }  // namespace
 
 bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) const try {
-  const std::string extension = GetLowerCaseExtension(path);
+  const std::string extension = util::ToLowerCase(path.GetExtension().ToString());
   Assimp::Importer importer;
   const aiScene* scene = ReadScene(importer, path, extension);
   if (!scene || !scene->mRootNode) {
