@@ -1,5 +1,9 @@
 #include "InterfaceTest.h"
 #include "graphics/sokol/Texture.h"
+#include "gui/LightScreenPosition.h"
+#include "gui/PanelRequests.h"
+#include "world/Light.h"
+#include "world/LightSelection.h"
 #include "world/Notifications.h"
 #include "world/PostProcessingResults.h"
 
@@ -84,6 +88,34 @@ TEST_F(Viewport, PicksThePixelUnderTheMouse) {
         {.type = kButton, .down = false},
         {.type = kKey, .down = false, .text = "Ctrl"}});
   EXPECT_FALSE(TakePick<world::DofPickRequest>()) << "this is how the picture is moved";
+}
+
+TEST_F(Viewport, SelectsTheLightsThatAreClicked) {
+  ShowResult();
+  std::vector<util::UUID> ids;
+  for (const float x : {230.0f, 350.0f}) {
+    const world::Entity light = CreateLightEntity(world, "Lamp", {}, {});
+    light.Emplace<gui::LightScreenPosition>(cgmath::Point2f{x, 150});
+    ids.push_back(light.Get<util::UUID>());
+  }
+  const auto& selection = world.ctx().emplace<world::SelectedLights>();
+
+  ClickAt(230, 150);
+  EXPECT_TRUE(selection.ids.empty()) << "the buttons are hidden";
+
+  world.ctx().emplace<gui::ShowLightOverlays>();
+  ClickAt(230, 150);
+  EXPECT_EQ(selection.ids, std::vector{ids[0]});
+
+  ClickAt(350, 150);
+  EXPECT_EQ(selection.ids, std::vector{ids[1]});
+
+  Play({{.type = kKey, .down = true, .text = "Ctrl"},
+        {.type = kMove, .x = 230, .y = 150},
+        {.type = kButton, .down = true},
+        {.type = kButton, .down = false},
+        {.type = kKey, .down = false, .text = "Ctrl"}});
+  EXPECT_EQ(selection.ids, (std::vector{ids[1], ids[0]}));
 }
 
 TEST_F(Viewport, PutsTheNextMessageIntoThePlaceOfADismissedOne) {
