@@ -404,12 +404,12 @@ def reading_room():
     scene.place("Rug", rounded_box((2.3, 0.024, 1.6), 0.011, (0.85, 0.012, 0.0), 2), rug)
 
     # A floor lamp behind it: the shade is open above and below.
-    lamp = lathe([(0, 0), (0.15, 0), (0.15, 0.015), None, (0.15, 0.02), (0.012, 0.03), (0.011, 1.52), (0, 1.53)], 32)
+    lamp = lathe([(0, 0), (0.15, 0), (0.15, 0.015), None, (0.15, 0.02), (0.012, 0.03), (0.011, 1.38), (0, 1.39)], 32)
     scene.place("Lamp stand", lamp, brass, (2.2, 0, 0.35))
     shade = lathe([(0.22, 1.38), (0.15, 1.68), None, (0.148, 1.68), (0.218, 1.38), (0.22, 1.38)], 48)
     scene.place("Lamp shade", shade, linen, (2.2, 0, 0.35))
-    scene.place("Bulb", lathe(arc((0, 1.56), 0.035, -90, 90, 12), 24), bulb, (2.2, 0, 0.35))
-    scene.point_light("Lamp", (2.2, 1.47, 0.35), (1.0, 0.70, 0.40), 2500)
+    scene.place("Bulb", lathe(arc((0, 1.42), 0.035, -90, 90, 12), 24), bulb, (2.2, 0, 0.35))
+    scene.point_light("Lamp", (2.2, 1.50, 0.35), (1.0, 0.70, 0.40), 700)  # just above the bulb
 
     # A round table with things that show their material.
     table = lathe([(0, 0.47), (0.30, 0.47), (0.315, 0.485), (0.30, 0.50), (0, 0.50)], 64)
