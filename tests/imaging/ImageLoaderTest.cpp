@@ -116,21 +116,20 @@ TEST_F(ImageLoaderTest, SurvivesFilesThatEndEarly) {
   }
 }
 
-// A picture of this size would need 800 GB.
-TEST_F(ImageLoaderTest, RefusesASizeThatTheMachineCannotHold) {
+TEST_F(ImageLoaderTest, RefusesSizesThatNoFileOfItsLengthCanHold) {
   const std::string path = folder_ / "huge.png";
-  WritePicture(path, 2, 2, {0, 0, 0}, OIIO::TypeUInt8);
-  std::vector<std::uint8_t> bytes = ReadBytes(path);
-  constexpr std::size_t kHeader = 12, kWidth = 16, kCheckSum = 29;
-  for (const std::size_t side : {kWidth, kWidth + 4}) {
-    bytes[side + 1] = 8;  // 524,290 pixels
-  }
-  const auto check = static_cast<std::uint32_t>(crc32(0, &bytes[kHeader], kCheckSum - kHeader));
-  for (int i = 0; i < 4; ++i) bytes[kCheckSum + i] = static_cast<std::uint8_t>(check >> (24 - 8 * i));
-  WriteBytes(path, bytes);
+  for (const int high_byte : {8, 1}) {  // 800 GB, or 13 GB, which some machines would have
+    WritePicture(path, 2, 2, {0, 0, 0}, OIIO::TypeUInt8);
+    std::vector<std::uint8_t> bytes = ReadBytes(path);
+    constexpr std::size_t kHeader = 12, kWidth = 16, kHeight = 20, kCheckSum = 29;
+    bytes[kWidth + 1] = bytes[kHeight + 1] = static_cast<std::uint8_t>(high_byte);
+    const auto check = static_cast<std::uint32_t>(crc32(0, &bytes[kHeader], kCheckSum - kHeader));
+    for (int i = 0; i < 4; ++i) bytes[kCheckSum + i] = static_cast<std::uint8_t>(check >> (24 - 8 * i));
+    WriteBytes(path, bytes);
 
-  EXPECT_THAT(loader_.LoadLdrFromDisk(path).error, HasSubstr("is too large to load (524290x524290)"));
-  EXPECT_EQ(loader_.LoadFromCacheOrDisk(path).index(), 0u);
+    EXPECT_THAT(loader_.LoadLdrFromDisk(path).error, HasSubstr("is too large to load"));
+    EXPECT_EQ(loader_.LoadFromCacheOrDisk(path).index(), 0u);
+  }
 }
 
 TEST_F(ImageLoaderTest, ReadsEncodedImagesInMemory) {

@@ -98,7 +98,7 @@ TEST_F(DenoiserTest, LeavesCleanPicturesAlone) {
 }
 
 TEST_F(DenoiserTest, TakesPicturesOfAnySize) {
-  for (const auto& [width, height] : {std::pair(1, 1), {3, 200}, {65, 2}, {130, 67}}) {
+  for (const auto& [width, height] : {std::pair(1, 1), {3, 200}, {65, 2}, {130, 67}, {1100, 20}}) {
     const Picture result = Denoise(Picture(width, height, [](int, int) { return .5f; }));
     EXPECT_NEAR(result.At(width - 1, height - 1), .5f, .01f) << width << "x" << height;
   }

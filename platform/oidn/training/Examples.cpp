@@ -14,7 +14,6 @@ namespace oidn::training {
 namespace {
 
 constexpr int kSize = 128;
-constexpr int kPieceSize = 64;
 
 // Samples a pixel of independent renders. The first ones together make the noisy picture, the others its target.
 constexpr std::array kBatches{1, 1, 2, 4, 8, 16, 64};
@@ -73,31 +72,38 @@ void Examples::Take(Examples&& other) { std::ranges::move(other.images_, std::ba
 Example Examples::Pick(Random& random) const {
   const auto& image = images_[random.Below(static_cast<int>(images_.size()))];
   // At half the size a picture has finer detail and less noise.
-  const int scale = random.Chance(0.25f) ? 2 : 1;
-  const int left = random.Below(kSize - kPieceSize * scale + 1), top = random.Below(kSize - kPieceSize * scale + 1);
+  const int scale = random.Chance(0.33f) ? 2 : 1, size = scale == 1 ? 96 : 64;
+  const int left = random.Below(kSize - size * scale + 1), top = random.Below(kSize - size * scale + 1);
   const bool is_mirrored = random.Chance(0.5f), is_upside_down = random.Chance(0.5f), is_turned = random.Chance(0.5f);
   std::array channels{0, 1, 2};
   std::swap(channels[0], channels[random.Below(3)]);
   std::swap(channels[1], channels[1 + random.Below(2)]);
   const float brightness = std::exp2(random.Range(-3, 3) + random.Range(-3, 3));
 
-  // Mostly 8 to 32 samples a pixel; now and then the large batch is the noisy one.
+  // Mostly 8 to 32 samples a pixel. Now and then the large batch is the noisy one, and sometimes there is no noise at
+  // all, so that finished renders are left alone.
   const float kind = random.Uniform();
-  const int num_noisy = kind < 0.03f ? 2 : kind < 0.1f ? 3 : kind < 0.3f ? 4 : kind < 0.7f ? 5 : 6;
-  const bool is_turned_around = kind > 0.9f;
+  const bool is_finished = scale == 2 && kind<0.13f, is_swapped = kind> 0.9f;
+  const int num_noisy = kind < 0.16f ? 2 : kind < 0.23f ? 3 : kind < 0.4f ? 4 : kind < 0.75f ? 5 : 6;
   std::array<float, kNumBatches> weight_in_noisy{}, weight_in_clean{};
   float noisy_samples = 0, clean_samples = 0;
   for (int i = 0; i < kNumBatches; ++i) {
-    const bool is_noisy = is_turned_around ? i == kNumBatches - 1 : i < num_noisy;
+    const bool is_noisy = is_swapped ? i == kNumBatches - 1 : i < num_noisy;
     const auto num_samples = static_cast<float>(kBatches[i]);
-    (is_noisy ? weight_in_noisy : weight_in_clean)[i] = num_samples;
-    (is_noisy ? noisy_samples : clean_samples) += num_samples * static_cast<float>(scale * scale);
+    if (is_noisy || is_finished) {
+      weight_in_noisy[i] = num_samples;
+      noisy_samples += num_samples * static_cast<float>(scale * scale);
+    }
+    if (!is_noisy || is_finished) {
+      weight_in_clean[i] = num_samples;
+      clean_samples += num_samples * static_cast<float>(scale * scale);
+    }
   }
 
-  Example example{Node(kPieceSize, kPieceSize, 4), Node(kPieceSize, kPieceSize, 4)};
-  for (int y = 0; y < kPieceSize; ++y) {
-    for (int x = 0; x < kPieceSize; ++x) {
-      int from_x = is_mirrored ? kPieceSize - 1 - x : x, from_y = is_upside_down ? kPieceSize - 1 - y : y;
+  Example example{Node(size, size, 4), Node(size, size, 4)};
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      int from_x = is_mirrored ? size - 1 - x : x, from_y = is_upside_down ? size - 1 - y : y;
       if (is_turned) std::swap(from_x, from_y);
       for (int c = 0; c < 3; ++c) {
         float noisy = 0, clean = 0;

@@ -24,7 +24,7 @@ class Examples {
 
   std::size_t Count() const { return images_.size(); }
 
-  // A piece of one, turned, recoloured, and with anything from 2 to 64 samples a pixel.
+  // A piece of one, turned, recoloured, and with anything from 2 samples a pixel to no noise at all.
   Example Pick(Random& random) const;
 
  private:

@@ -326,23 +326,23 @@ Node& Tape::TakeOver(Node& fine, Node& coarse, Node& advice) {
 }
 
 float Tape::Compare(Node& result, const Node& average, const Node& clean, float weight) {
-  constexpr int kBlock = 4;
+  const int block = result.width % 4 == 0 ? 4 : 2;
   const float per_value = weight / static_cast<float>(3 * result.width * result.height);
   float loss = 0;
-  for (int top = 0; top < result.height; top += kBlock) {
-    for (int left = 0; left < result.width; left += kBlock) {
+  for (int top = 0; top < result.height; top += block) {
+    for (int left = 0; left < result.width; left += block) {
       for (int c = 0; c < 3; ++c) {
         // Noise that is left shows in single pixels, blotches in the sum of a block.
-        float differences[kBlock * kBlock], sum = 0;
-        for (int i = 0; i < kBlock * kBlock; ++i) {
-          const int x = left + i % kBlock, y = top + i / kBlock;
+        float differences[16], sum = 0;
+        for (int i = 0; i < block * block; ++i) {
+          const int x = left + i % block, y = top + i / block;
           differences[i] = CompressColor(std::max(result.At(x, y)[c], 0.0f)) - CompressColor(clean.At(x, y)[c]);
           loss += per_value * std::abs(differences[i]);
           sum += differences[i];
         }
         loss += per_value * std::abs(sum);
-        for (int i = 0; i < kBlock * kBlock; ++i) {
-          const int x = left + i % kBlock, y = top + i / kBlock;
+        for (int i = 0; i < block * block; ++i) {
+          const int x = left + i % block, y = top + i / block;
           // Where large terms cancel, the true slope would throw training off its way.
           const float* value = result.At(x, y);
           const float brightness = std::max({std::abs(value[c]), average.At(x, y)[c], 0.1f * value[3]});

@@ -23,7 +23,7 @@
 namespace oidn::training {
 namespace {
 
-constexpr int kExamplesAtOnce = 12;
+constexpr int kExamplesAtOnce = 6;
 constexpr float kLearningRate = 1e-3f;
 constexpr float kLargestSlope = 0.06f;   // of all weights together; not much more than the usual one
 constexpr float kSmallestSlope = 1e-6f;  // of one weight; what is below is noise, and must not be amplified

@@ -92,7 +92,16 @@ std::string LibraryErrorOr(std::string otherwise) {
   return error.empty() ? std::move(otherwise) : std::move(error);
 }
 
-LoadedImage Read(OIIO::ImageInput* input, const std::string& name, ReadOptions options) {
+// A few bytes of header can promise any size. What wouldn't fit beside the rest of the program is refused, and so is a
+// large picture from a file so small that no format could have packed it.
+std::uint64_t LargestImage(std::uint64_t encoded_size) {
+  constexpr std::uint64_t kAlwaysPlausible = std::uint64_t{1} << 30, kBestRatio = 10'000;
+  const std::uint64_t memory = OIIO::Sysutil::physical_memory() / 2;
+  return encoded_size < memory / kBestRatio ? std::min(memory, std::max(kAlwaysPlausible, encoded_size * kBestRatio))
+                                            : memory;
+}
+
+LoadedImage Read(OIIO::ImageInput* input, std::uint64_t encoded_size, const std::string& name, ReadOptions options) {
   if (!input) return Failure(LibraryErrorOr(fmt::format("OpenImageIO failed to open '{}'", name)));
 
   const OIIO::ImageSpec spec = input->spec();
@@ -107,18 +116,17 @@ LoadedImage Read(OIIO::ImageInput* input, const std::string& name, ReadOptions o
     return Failure(fmt::format("Image '{}' has unsupported channel count ({})", name, spec.nchannels));
   }
 
-  // A few bytes of header can promise any size: what wouldn't fit beside the rest of the program is refused.
   const int num_channels = expand ? 4 : spec.nchannels;
   LoadedImage result;
   result.format = PixelFormat(LayoutOf(num_channels),
                               is_float ? PixelFormat::ChannelDepth::kFloat : PixelFormat::ChannelDepth::kByte);
   result.size = {spec.width, spec.height};
   result.stride = result.format.GetPixelSizeInBytes() * static_cast<std::uint64_t>(spec.width);
-  result.size_in_bytes = result.stride * static_cast<std::uint64_t>(spec.height);
   const auto too_large = [&] {
     return Failure(fmt::format("Image '{}' is too large to load ({}x{})", name, spec.width, spec.height));
   };
-  if (result.size_in_bytes > OIIO::Sysutil::physical_memory() / 2) return too_large();
+  if (result.stride > LargestImage(encoded_size) / static_cast<std::uint64_t>(spec.height)) return too_large();
+  result.size_in_bytes = result.stride * static_cast<std::uint64_t>(spec.height);
   try {
     result.pixels = std::make_shared<std::vector<std::uint8_t>>(result.size_in_bytes);
   } catch (const std::bad_alloc&) {
@@ -142,8 +150,9 @@ LoadedImage Read(OIIO::ImageInput* input, const std::string& name, ReadOptions o
 }
 
 LoadedImage ReadFile(const util::Path& path, ReadOptions options) {
-  if (!path.ExistsAsFile()) return Failure(fmt::format("Image '{}' does not exist", path));
-  return Read(OIIO::ImageInput::open(path.ToString()).get(), path.ToString(), options);
+  const std::optional<FileStamp> stamp = FileStamp::Of(path);
+  if (!stamp) return Failure(fmt::format("Image '{}' does not exist", path));
+  return Read(OIIO::ImageInput::open(path.ToString()).get(), stamp->size, path.ToString(), options);
 }
 
 template <typename T>
@@ -181,7 +190,7 @@ LoadedImage ImageLoader::LoadLdrFromMemory(std::span<const std::uint8_t> bytes, 
 
   const std::string file_name(name.empty() ? "memory_buffer" : name);
   OIIO::Filesystem::IOMemReader reader(const_cast<std::uint8_t*>(bytes.data()), bytes.size());
-  return Read(OIIO::ImageInput::open(file_name, nullptr, &reader).get(), file_name, {});
+  return Read(OIIO::ImageInput::open(file_name, nullptr, &reader).get(), bytes.size(), file_name, {});
 }
 
 ImageVariant ImageLoader::LoadFromCacheOrDisk(const util::Path& path) const {
