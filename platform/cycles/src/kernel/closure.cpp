@@ -171,6 +171,7 @@ void AddPrincipled(ClosureList& list, const ShadingPoint& point, float3 weight,
                    const PrincipledParameters& principled) {
   const float opacity = saturate(principled.alpha);
   AddTransparent(list, weight * (1 - opacity));
+  if (opacity == 0) return;
   weight = weight * opacity;
 
   const bool emits = principled.emission_strength != 0 && !is_zero(principled.emission_color);

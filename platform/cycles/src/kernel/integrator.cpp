@@ -91,7 +91,12 @@ class Path {
       return false;
     }
 
+    const Sampler::Points random = sampler_.Get(++surfaces_);
+    float2 choice = random[kSampleScatterChoice];
+    if (scatterings_ > 0 && !is_last_) PlayRoulette(choice.y);
+
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
+    if (is_last_ && !program.has_transparency && !SendsLight(program)) return false;
     const float length = ray_length_ + hit.distance;
     ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, Footprint(length));
     point.ray = ray_kind_;
@@ -108,10 +113,27 @@ class Path {
           scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.TriangleDensity(from_, hit, ray_.direction) : 0;
       Add(closures.emission * SampleWeight(density_, other));
     }
-    if (is_last_ && is_zero(closures.transparency)) return false;
-    const Sampler::Points random = sampler_.Get(++surfaces_);
     if (closures.size > 0) AddLight(point, random);
-    return GoOn(point, length, random);
+    return GoOn(point, length, choice, random[kSampleScatterPlace]);
+  }
+
+  static bool SendsLight(const ShaderProgram& program) {
+    return !is_zero(program.mean_emission) || !is_zero(program.mean_emission_behind);
+  }
+
+  // Most paths that carry little are not scattered any further, and the others make up for them. The light that they
+  // have already met, and what lies behind transparent surfaces, still counts for all. Under a bright sky, which only
+  // scattered rays find, more of them are worth to go on. What is left of `pick` comes back evenly spread again.
+  void PlayRoulette(float& pick) {
+    const float patience = 1.5f + 1.5f * std::min(scene_.lights.background().Mean(), 1.0f);
+    const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
+    if (pick < chance) {
+      pick /= chance;
+      survival_ *= chance;
+    } else {
+      pick = (pick - chance) / (1 - chance);
+      is_last_ = true;
+    }
   }
 
   void LeaveScene() {
@@ -136,7 +158,7 @@ class Path {
     if (!scene_.lights.Sample(receiver, choice.x, random[kSampleLightPlace], space_.lights, sample)) return;
     const Scattering scattering = EvaluateScattering(closures, point, sample.direction);
     if (!(scattering.pdf > 0)) return;
-    float3 light = sample.light * scattering.value;
+    float3 light = sample.light * scattering.value / survival_;
     if (sample.density > 0) light *= SampleWeight(sample.density, scattering.pdf);
 
     const float brightness = reduce_max(light * throughput_);
@@ -154,9 +176,8 @@ class Path {
     --scatterings_;
   }
 
-  bool GoOn(const ShadingPoint& point, float length, const Sampler::Points& random) {
+  bool GoOn(const ShadingPoint& point, float length, float2 choice, float2 place) {
     const ClosureList& closures = space_.closures;
-    float2 choice = random[kSampleScatterChoice];
 
     // Straight through, or on to scattering.
     const float transparency = Mean(closures.transparency);
@@ -178,15 +199,9 @@ class Path {
     if (is_last_) return false;
 
     ScatteringSample sample;
-    if (!SampleScattering(closures, point, choice.x, random[kSampleScatterPlace], sample)) return false;
-    throughput_ *= sample.weight;
-
-    // Most paths that carry little end here, and the others make up for them. Under a bright sky, which only scattered
-    // rays find, more of them are worth to go on.
-    const float patience = 2 + 3 * std::min(scene_.lights.background().Mean(), 1.0f);
-    const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
-    if (!(choice.y < chance)) return false;
-    throughput_ *= 1 / chance;
+    if (!SampleScattering(closures, point, choice.x, place, sample)) return false;
+    throughput_ *= sample.weight / survival_;
+    survival_ = 1;
 
     from_ = ReceiverAt(point);
     density_ = sample.pdf;
@@ -239,6 +254,7 @@ class Path {
   float density_ = std::numeric_limits<float>::infinity();  // with which
 
   float3 throughput_{1, 1, 1};
+  float survival_ = 1;  // chance that the path got this far, not yet made up for
   float3 light_{};
   float see_through_ = 0;
 
