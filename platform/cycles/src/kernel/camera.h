@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/geometry.h"
+#include "kernel/traced_geometry.h"
 #include "kernel/warp.h"
 
 namespace ccl {

@@ -269,7 +269,7 @@ class Path {
 
 void TakeSamples(const RenderScene& scene, const CameraSample* samples, int count, ShadingSpace& space,
                  float4* colors) {
-  Ray rays[Geometry::kPacket];
+  Ray rays[TracedGeometry::kPacket];
   for (int i = 0; i < count; ++i) rays[i] = CameraRay(scene.data->camera, samples[i].place, samples[i].lens);
 
   if (scene.data->film.pass != PassType::kCombined) {
@@ -279,7 +279,7 @@ void TakeSamples(const RenderScene& scene, const CameraSample* samples, int coun
     }
     return;
   }
-  Hit hits[Geometry::kPacket];
+  Hit hits[TracedGeometry::kPacket];
   scene.geometry->IntersectTogether(rays, count, kSeenByCamera, hits);
   for (int i = 0; i < count; ++i) colors[i] = Path(scene, samples[i].sampler, space).Trace(rays[i], hits[i]);
 }

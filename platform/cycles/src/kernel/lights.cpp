@@ -6,7 +6,7 @@
 
 namespace ccl {
 
-Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const Background> background)
+Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const Surroundings> background)
     : surfaces_(&surfaces), background_(std::move(background)) {
   for (const auto& program : scene.shaders) programs_.push_back(program.get());
 

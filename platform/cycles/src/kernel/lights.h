@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "kernel/background.h"
 #include "kernel/lamp.h"
 #include "kernel/shining_meshes.h"
+#include "kernel/surroundings.h"
 
 namespace ccl {
 
@@ -26,7 +26,7 @@ struct LightSample {
 // Every source of light: lamps, shining triangles and the background.
 class Lights {
  public:
-  Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const Background> background);
+  Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const Surroundings> background);
 
   // A place on one of the lights, chosen by what it may bring to the receiver. False when nothing does.
   bool Sample(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const;
@@ -40,7 +40,7 @@ class Lights {
   float3 LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float density,
                     ClosureList& scratch) const;
 
-  const Background& background() const { return *background_; }
+  const Surroundings& background() const { return *background_; }
 
  private:
   struct DistantLamp {
@@ -58,7 +58,7 @@ class Lights {
 
   const Surfaces* surfaces_;
   std::vector<const ShaderProgram*> programs_;
-  std::shared_ptr<const Background> background_;
+  std::shared_ptr<const Surroundings> background_;
   std::vector<DistantLamp> distant_;
   std::vector<Lamp> lamps_;  // the first emitters of the tree
   ShiningMeshes shining_;    // the others

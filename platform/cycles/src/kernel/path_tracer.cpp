@@ -71,8 +71,8 @@ struct PathTracer::State {
   RTCDevice device;
   tbb::task_arena arena;
 
-  std::shared_ptr<const Geometry> geometry;
-  std::shared_ptr<const Background> background;
+  std::shared_ptr<const TracedGeometry> geometry;
+  std::shared_ptr<const Surroundings> background;
   std::unique_ptr<const RenderScene> scene;
 
   // The image, the bottom row first. Tiles count their samples, so that a pass can be taken up where it was left.
@@ -111,11 +111,11 @@ struct PathTracer::State {
   template <typename Function>
   void TakeSamplesOf(int x0, int y0, int x1, int y1, int size, int number, ShadingSpace& space, Function f) const {
     constexpr int kSide = 4;
-    static_assert(kSide * kSide == Geometry::kPacket);
+    static_assert(kSide * kSide == TracedGeometry::kPacket);
     for (int top = y0; top < y1; top += kSide * size) {
       for (int left = x0; left < x1; left += kSide * size) {
-        std::array<CameraSample, Geometry::kPacket> samples;
-        std::array<std::pair<int, int>, Geometry::kPacket> places;
+        std::array<CameraSample, TracedGeometry::kPacket> samples;
+        std::array<std::pair<int, int>, TracedGeometry::kPacket> places;
         int count = 0;
         for (int y = top; y < std::min(top + kSide * size, y1); y += size) {
           for (int x = left; x < std::min(left + kSide * size, x1); x += size) {
@@ -123,7 +123,7 @@ struct PathTracer::State {
             places[count++] = {x, y};
           }
         }
-        std::array<float4, Geometry::kPacket> colors;
+        std::array<float4, TracedGeometry::kPacket> colors;
         TakeSamples(*scene, samples.data(), count, space, colors.data());
         for (int i = 0; i < count; ++i) f(places[i].first, places[i].second, colors[i]);
       }
@@ -155,10 +155,10 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
   State& s = *state_;
   s.scene.reset();
   return s.arena.execute([&] {
-    auto geometry = Geometry::Build(s.device, *scene, s.geometry, cancelled);
+    auto geometry = TracedGeometry::Build(s.device, *scene, s.geometry, cancelled);
     if (!geometry) return false;
     s.geometry = std::move(geometry);
-    auto background = Background::Build(*scene, s.background, cancelled);
+    auto background = Surroundings::Build(*scene, s.background, cancelled);
     if (!background) return false;
     s.background = std::move(background);
 

@@ -7,8 +7,8 @@
 
 namespace ccl {
 
-RenderScene::RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const Geometry> triangles,
-                         std::shared_ptr<const Background> background)
+RenderScene::RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,
+                         std::shared_ptr<const Surroundings> background)
     : data(std::move(scene)),
       geometry(std::move(triangles)),
       surfaces(*data),

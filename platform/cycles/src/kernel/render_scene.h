@@ -7,14 +7,14 @@ namespace ccl {
 // A snapshot with everything that is derived from it, ready to be rendered by any number of threads.
 struct RenderScene {
   std::shared_ptr<const SceneData> data;
-  std::shared_ptr<const Geometry> geometry;
+  std::shared_ptr<const TracedGeometry> geometry;
   Surfaces surfaces;
   Lights lights;
   bool has_transparency;  // some surface may let shadow rays through
   float pixel_footprint;
 
-  RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const Geometry> triangles,
-              std::shared_ptr<const Background> background);
+  RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,
+              std::shared_ptr<const Surroundings> background);
 
   const ShaderProgram& ProgramOf(uint32_t instance, uint32_t triangle) const;
 };

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "kernel/closure.h"
-#include "kernel/geometry.h"
+#include "kernel/traced_geometry.h"
 #include "kernel/shading_point.h"
 
 namespace ccl {

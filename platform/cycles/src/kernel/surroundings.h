@@ -12,11 +12,11 @@ namespace ccl {
 
 // The light that comes from outside the scene. Directions are sampled in proportion to what stands out from the mean.
 // The rest is found as well by the directions in which surfaces scatter: an even sky needs no light samples at all.
-class Background {
+class Surroundings {
  public:
   // Reuses `previous`, which may be null, when the shader is the same. Null when cancelled.
-  static std::shared_ptr<const Background> Build(const SceneData& scene, std::shared_ptr<const Background> previous,
-                                                 const std::atomic<bool>& cancelled);
+  static std::shared_ptr<const Surroundings> Build(const SceneData& scene, std::shared_ptr<const Surroundings> previous,
+                                                   const std::atomic<bool>& cancelled);
 
   // `result` takes the aov of the shader too.
   float3 Radiance(float3 direction, uint32_t ray, ClosureList& result) const;

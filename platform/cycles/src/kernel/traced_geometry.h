@@ -45,12 +45,12 @@ class ShadowFilter {
 // All triangles of a scene, ready for rays. Objects that stand still share one search tree, which is the fastest to
 // trace. Those that moved since the last snapshot, large meshes and those placed many times have trees of their own
 // that are placed as instances.
-class Geometry {
+class TracedGeometry {
  public:
   // Takes over from `previous`, which may be null, what did not change. Null when cancelled.
-  static std::shared_ptr<const Geometry> Build(RTCDevice device, const SceneData& scene,
-                                               std::shared_ptr<const Geometry> previous,
-                                               const std::atomic<bool>& cancelled);
+  static std::shared_ptr<const TracedGeometry> Build(RTCDevice device, const SceneData& scene,
+                                                     std::shared_ptr<const TracedGeometry> previous,
+                                                     const std::atomic<bool>& cancelled);
 
   // Finds the nearest triangle of the instances that share a visibility bit with the ray.
   bool Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const;

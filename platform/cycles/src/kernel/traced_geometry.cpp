@@ -1,4 +1,4 @@
-#include "kernel/geometry.h"
+#include "kernel/traced_geometry.h"
 
 #include <tbb/parallel_for.h>
 
@@ -71,7 +71,7 @@ RTCRay MakeRay(const Ray& ray, uint32_t visibility) {
 }  // namespace
 
 // An Embree scene and the arrays that it reads.
-struct Geometry::Tree {
+struct TracedGeometry::Tree {
   RTCScene scene;
   SharedArray<float3> positions;
   SharedArray<int> triangles;
@@ -97,17 +97,17 @@ struct Geometry::Tree {
   }
 };
 
-bool Geometry::Placement::operator<(const Placement& other) const {
+bool TracedGeometry::Placement::operator<(const Placement& other) const {
   const auto key = [](const Placement& p) { return std::tuple(p.positions.get(), p.triangles.get(), p.visibility); };
   if (key(*this) != key(other)) return key(*this) < key(other);
   return std::memcmp(&object_to_world, &other.object_to_world, sizeof(Transform)) < 0;
 }
 
-std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneData& scene,
-                                                std::shared_ptr<const Geometry> previous,
-                                                const std::atomic<bool>& cancelled) {
-  auto geometry = std::make_shared<Geometry>();
-  Geometry& g = *geometry;
+std::shared_ptr<const TracedGeometry> TracedGeometry::Build(RTCDevice device, const SceneData& scene,
+                                                            std::shared_ptr<const TracedGeometry> previous,
+                                                            const std::atomic<bool>& cancelled) {
+  auto geometry = std::make_shared<TracedGeometry>();
+  TracedGeometry& g = *geometry;
   g.instances_ = scene.instances;
   for (const MeshData& mesh : scene.meshes) g.meshes_.emplace_back(mesh.positions, mesh.triangles);
   if (previous && previous->instances_ == g.instances_ && previous->meshes_ == g.meshes_) return previous;
@@ -229,8 +229,8 @@ std::shared_ptr<const Geometry> Geometry::Build(RTCDevice device, const SceneDat
   return geometry;
 }
 
-Hit Geometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
-                      float3 normal) const {
+Hit TracedGeometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
+                            float3 normal) const {
   if (placed == RTC_INVALID_GEOMETRY_ID) {
     const Placement& still = still_[geometry];
     return {still.instance, triangle, u, v, distance, still.is_mirrored ? -normal : normal};
@@ -239,7 +239,7 @@ Hit Geometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, flo
   return {instance, triangle, u, v, distance, PlaceNormal((*instances_)[instance].object_to_world, normal)};
 }
 
-bool Geometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
+bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
   RTCRayHit query;
   query.ray = MakeRay(ray, visibility);
   query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
@@ -254,7 +254,7 @@ bool Geometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
   return true;
 }
 
-void Geometry::IntersectTogether(const Ray* rays, int count, uint32_t visibility, Hit* hits) const {
+void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visibility, Hit* hits) const {
   alignas(64) int valid[kPacket];
   RTCRayHit16 query;
   for (int i = 0; i < kPacket; ++i) {
@@ -283,8 +283,8 @@ void Geometry::IntersectTogether(const Ray* rays, int count, uint32_t visibility
   }
 }
 
-struct Geometry::FilterContext : RTCIntersectContext {
-  const Geometry* geometry;
+struct TracedGeometry::FilterContext : RTCIntersectContext {
+  const TracedGeometry* geometry;
   ShadowFilter* shadow_filter;
 
   static void Run(const RTCFilterFunctionNArguments* arguments) {
@@ -296,7 +296,7 @@ struct Geometry::FilterContext : RTCIntersectContext {
   }
 };
 
-bool Geometry::IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter) const {
+bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter) const {
   RTCRay query = MakeRay(ray, visibility);
   FilterContext context;
   rtcInitIntersectContext(&context);

@@ -1,4 +1,4 @@
-#include "kernel/background.h"
+#include "kernel/surroundings.h"
 
 #include <tbb/parallel_for.h>
 
@@ -27,15 +27,16 @@ float PixelSize(int row) { return kColumnWidth * (std::cos(row * kRowHeight) - s
 
 }  // namespace
 
-std::shared_ptr<const Background> Background::Build(const SceneData& scene, std::shared_ptr<const Background> previous,
-                                                    const std::atomic<bool>& cancelled) {
+std::shared_ptr<const Surroundings> Surroundings::Build(const SceneData& scene,
+                                                        std::shared_ptr<const Surroundings> previous,
+                                                        const std::atomic<bool>& cancelled) {
   std::shared_ptr<const ShaderProgram> program;
   if (scene.background.is_used && scene.background.shader < scene.shaders.size()) {
     program = scene.shaders[scene.background.shader];
   }
   if (previous && previous->program_ == program) return previous;
 
-  auto background = std::make_shared<Background>();
+  auto background = std::make_shared<Surroundings>();
   background->program_ = program;
   if (!program) return background;
   if (program->is_constant_emission) {
@@ -51,7 +52,7 @@ std::shared_ptr<const Background> Background::Build(const SceneData& scene, std:
   return cancelled ? nullptr : background;
 }
 
-float3 Background::Radiance(float3 direction, uint32_t ray, ClosureList& result) const {
+float3 Surroundings::Radiance(float3 direction, uint32_t ray, ClosureList& result) const {
   result.Clear();
   if (!program_) return {0, 0, 0};
   if (program_->is_constant_emission && !(ray & kRayCamera)) return program_->constant_emission;
@@ -64,7 +65,7 @@ float3 Background::Radiance(float3 direction, uint32_t ray, ClosureList& result)
   return result.emission;
 }
 
-void Background::BuildMap(const std::atomic<bool>& cancelled) {
+void Surroundings::BuildMap(const std::atomic<bool>& cancelled) {
   column_sums_.resize(size_t{kWidth} * kHeight);
   row_sums_.resize(kHeight);
   column_guide_.resize(size_t{kGuideSize} * kHeight);
@@ -110,13 +111,13 @@ void Background::BuildMap(const std::atomic<bool>& cancelled) {
   }
 }
 
-Background::Sums Background::RowSums() const { return {row_sums_.data(), row_guide_.data(), kHeight}; }
+Surroundings::Sums Surroundings::RowSums() const { return {row_sums_.data(), row_guide_.data(), kHeight}; }
 
-Background::Sums Background::ColumnSums(int row) const {
+Surroundings::Sums Surroundings::ColumnSums(int row) const {
   return {&column_sums_[size_t{kWidth} * row], &column_guide_[size_t{kGuideSize} * row], kWidth};
 }
 
-void Background::Sums::FillGuide(uint16_t* target) const {
+void Surroundings::Sums::FillGuide(uint16_t* target) const {
   int element = 0;
   for (int step = 0; step < kGuideSize; ++step) {
     while (element + 1 < count && sums[element] <= sums[count - 1] * step / kGuideSize) ++element;
@@ -124,7 +125,7 @@ void Background::Sums::FillGuide(uint16_t* target) const {
   }
 }
 
-int Background::Sums::Find(float share, float& fraction) const {
+int Surroundings::Sums::Find(float share, float& fraction) const {
   const float target = share * sums[count - 1];
   int element = guide[static_cast<int>(share * kGuideSize)];
   while (element + 1 < count && sums[element] <= target) ++element;
@@ -133,7 +134,7 @@ int Background::Sums::Find(float share, float& fraction) const {
   return element;
 }
 
-Background::Shares Background::ShareOut(const Receiver& receiver) const {
+Surroundings::Shares Surroundings::ShareOut(const Receiver& receiver) const {
   Shares shares{0, map_importance_};
   if (has_sun_) {
     const float cosine = dot(receiver.normal, sun_.z);
@@ -143,9 +144,9 @@ Background::Shares Background::ShareOut(const Receiver& receiver) const {
   return shares;
 }
 
-float Background::Importance(const Receiver& receiver) const { return ShareOut(receiver).Sum(); }
+float Surroundings::Importance(const Receiver& receiver) const { return ShareOut(receiver).Sum(); }
 
-float Background::Sample(const Receiver& receiver, float2 u, float3& direction) const {
+float Surroundings::Sample(const Receiver& receiver, float2 u, float3& direction) const {
   const Shares shares = ShareOut(receiver);
   float pick = u.x * shares.Sum();
   if (pick < shares.sun) {
@@ -166,7 +167,7 @@ float Background::Sample(const Receiver& receiver, float2 u, float3& direction) 
   return Density(receiver, direction);
 }
 
-float Background::Density(const Receiver& receiver, float3 direction) const {
+float Surroundings::Density(const Receiver& receiver, float3 direction) const {
   const Shares shares = ShareOut(receiver);
   float density = 0;
   if (shares.map > 0) {
