@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <cstring>
+
 #include "TestFiles.h"
 
 namespace imaging {
@@ -130,6 +132,26 @@ TEST_F(ImageLoaderTest, RefusesSizesThatNoFileOfItsLengthCanHold) {
     EXPECT_THAT(loader_.LoadLdrFromDisk(path).error, HasSubstr("is too large to load"));
     EXPECT_EQ(loader_.LoadFromCacheOrDisk(path).index(), 0u);
   }
+}
+
+// The library would write every layer, far beyond the memory for one picture.
+TEST_F(ImageLoaderTest, RefusesAVolume) {
+  constexpr std::uint32_t kSide = 16, kLayers = 64;
+  std::vector<std::uint32_t> header(32);
+  header[0] = 0x20534444;  // "DDS "
+  header[1] = 124;         // bytes that follow
+  header[2] = 0x801007;    // which of the fields hold
+  header[3] = header[4] = kSide;
+  header[6] = kLayers;
+  header[19] = 32;    // bytes of the pixel format, ...
+  header[20] = 0x40;  // ... which is RGB ...
+  header[22] = 24;    // ... in so many bits, with these masks
+  header[23] = 0xff0000, header[24] = 0xff00, header[25] = 0xff;
+  header[27] = 0x1008, header[28] = 0x200000;  // a volume
+  std::vector<std::uint8_t> bytes(sizeof(std::uint32_t) * header.size() + 3 * kSide * kSide * kLayers);
+  std::memcpy(bytes.data(), header.data(), sizeof(std::uint32_t) * header.size());
+
+  EXPECT_THAT(loader_.LoadLdrFromMemory(bytes, "smoke.dds").error, HasSubstr("is a volume of 64 layers"));
 }
 
 TEST_F(ImageLoaderTest, ReadsEncodedImagesInMemory) {

@@ -202,6 +202,7 @@ TEST_F(PbrtScene, SaysWhatIsWrongAndWhere) {
       {"WorldBegin\nShpe \"sphere\"", "scene.pbrt:2: unknown directive 'Shpe'"},
       {"Film \"image\" \"integer xresolution\" [640", "the values of 'xresolution' do not end"},
       {"\n\nTranslate 1 x 2", "scene.pbrt:3: expected 3 numbers, found 'x'"},
+      {"Film \"image\" \"float diagonal\" nan", "expected a number, found 'nan'"},
       {"Camera \"perspective", "a quoted text does not end on its line"},
       {"AttributeEnd", "AttributeEnd without AttributeBegin"},
       {"Shape \"sphere\"", "Shape before WorldBegin"},

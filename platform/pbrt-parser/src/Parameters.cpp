@@ -15,7 +15,8 @@ double ParseNumber(const Tokenizer& tokens, std::string_view text) {
   if (text.starts_with('+')) text.remove_prefix(1);
   double value = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (error == std::errc::invalid_argument || end != text.data() + text.size()) {
+  // "nan" is a number to the library, but spectra are sorted.
+  if (error == std::errc::invalid_argument || end != text.data() + text.size() || std::isnan(value)) {
     tokens.Fail("expected a number, found '" + std::string(text) + "'");
   }
   return value;
@@ -96,7 +97,7 @@ float Parameters::GetFloat(std::string_view name, float otherwise) const {
 
 int Parameters::GetInteger(std::string_view name, int otherwise) const {
   const Parameter* parameter = Find(name);
-  if (!parameter || parameter->numbers.empty() || std::isnan(parameter->numbers[0])) return otherwise;
+  if (!parameter || parameter->numbers.empty()) return otherwise;
   using Limits = std::numeric_limits<int>;
   return static_cast<int>(std::clamp<double>(parameter->numbers[0], Limits::min(), Limits::max()));
 }

@@ -106,7 +106,7 @@ void CompleteFinishedBatches() {
     in_flight.pop_front();
     glDeleteSync(batch.fence);
     if (status == GL_WAIT_FAILED) {
-      spdlog::error("The GPU failed to run the readbacks: {}", fmt::format("OpenGL error {:#x}", glGetError()));
+      spdlog::error("The GPU failed to run the readbacks: OpenGL error {:#x}", glGetError());
       for (const PendingImage& image : batch.images) Complete(*image.result, true);
       for (const PendingBuffer& buffer : batch.buffers) Complete(*buffer.result, true);
       continue;

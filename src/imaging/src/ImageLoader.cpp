@@ -2,7 +2,6 @@
 
 #include <OpenImageIO/filesystem.h>
 #include <OpenImageIO/imageio.h>
-#include <OpenImageIO/strutil.h>
 #include <OpenImageIO/sysutil.h>
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
@@ -13,6 +12,7 @@
 #include <utility>
 
 #include "logging/Check.h"
+#include "util/LowerCase.h"
 
 namespace imaging {
 namespace {
@@ -30,12 +30,12 @@ LoadedImage Failure(std::string error) {
   return result;
 }
 
-std::string LowerCaseExtension(const util::Path& path) { return OIIO::Strutil::lower(path.GetExtension().ToString()); }
+std::string LowerCaseExtension(const util::Path& path) { return util::ToLowerCase(path.GetExtension().ToString()); }
 
 // The channel with the name, also when it stands behind a layer's ("diffuse.R" for "r"); -1 if there is none.
 int FindChannel(const std::vector<std::string>& names, const std::string& wanted) {
   const auto matches = [&](const std::string& name) {
-    const std::string lower = OIIO::Strutil::lower(name);
+    const std::string lower = util::ToLowerCase(name);
     return lower == wanted || lower.ends_with("." + wanted);
   };
   const auto found = std::ranges::find_if(names, matches);
@@ -108,6 +108,8 @@ LoadedImage Read(OIIO::ImageInput* input, std::uint64_t encoded_size, const std:
   if (spec.width < 1 || spec.height < 1) {
     return Failure(fmt::format("Image '{}' reported invalid dimensions ({}x{})", name, spec.width, spec.height));
   }
+  // The library would write all layers of a volume, one behind the other.
+  if (spec.depth > 1) return Failure(fmt::format("Image '{}' is a volume of {} layers", name, spec.depth));
   if (spec.nchannels < 1) return Failure(fmt::format("Image '{}' does not contain any channels", name));
 
   const bool is_float = options.force_float || spec.format.is_floating_point();
