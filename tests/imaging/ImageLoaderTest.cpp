@@ -24,7 +24,7 @@ class ImageLoaderTest : public testing::Test {
     return {data, data + image.format.GetNumChannels()};
   }
 
-  TestFolder folder_;
+  TemporaryFolder folder_;
   std::shared_ptr<AggregateImageCache> cache_ = AggregateImageCache::MakeCache();
   ImageLoader loader_{cache_};
 };
@@ -96,8 +96,8 @@ TEST_F(ImageLoaderTest, SaysWhyAFileIsNoImage) {
   WriteBytes(text, {'h', 'e', 'l', 'l', 'o'});
 
   EXPECT_EQ(loader_.LoadLdrFromDisk(folder_ / "none.png").error,
-            "Image '" + (folder_ / "none.png") + "' does not exist");
-  EXPECT_EQ(loader_.LoadLdrFromDisk(folder_ / "").error, "Image '" + (folder_ / "") + "' does not exist");
+            "Image '" + (folder_ / "none.png").string() + "' does not exist");
+  EXPECT_EQ(loader_.LoadLdrFromDisk(folder_ / "").error, "Image '" + (folder_ / "").string() + "' does not exist");
   EXPECT_EQ(loader_.LoadLdrFromDisk(five_channels).error,
             "Image '" + five_channels + "' has unsupported channel count (5)");
   EXPECT_NE(loader_.LoadLdrFromDisk(text).error, "");

@@ -21,7 +21,7 @@ std::vector<std::uint8_t> Decode(const std::vector<std::uint8_t>& bytes) {
 }
 
 TEST(ImageOutput, WritesTheLastRowFirst) {
-  const TestFolder folder;
+  const TemporaryFolder folder;
   const std::vector<Pixel> pixels{kRed, kRed, kBlue, kBlue};
 
   ASSERT_TRUE(ImageOutput().SaveRgba8AsPng(folder / "a.png", pixels, 2, 2));
@@ -31,7 +31,7 @@ TEST(ImageOutput, WritesTheLastRowFirst) {
 }
 
 TEST(ImageOutput, KeepsTheValuesOfRendersInExr) {
-  const TestFolder folder;
+  const TemporaryFolder folder;
   const auto bits = [](float value) { return half(value).bits(); };
   const std::vector<cgmath::Tuple4<unsigned short>> pixels{{bits(0), bits(1), bits(2), bits(1)},
                                                            {bits(1000), bits(-.5f), bits(.1f), bits(.25f)}};
@@ -77,7 +77,7 @@ TEST(ImageOutput, TakesQualitiesOutOfRangeForTheNearest) {
 // "/dev/full" takes every file and has no room for a byte.
 TEST(ImageOutput, ReportsAFullDisk) {
   const std::vector<Pixel> pixels{kRed};
-  const TestFolder folder;
+  const TemporaryFolder folder;
   for (const char* name : {"a.png", "a.jpg"}) {
     std::filesystem::create_symlink("/dev/full", folder / name);
     EXPECT_FALSE(ImageOutput().SaveRgba8AsPng(folder / name, pixels, 1, 1)) << name;
@@ -87,7 +87,7 @@ TEST(ImageOutput, ReportsAFullDisk) {
 }
 
 TEST(ImageOutput, RefusesTooFewPixels) {
-  const TestFolder folder;
+  const TemporaryFolder folder;
   const std::vector<Pixel> pixels{kRed};
   EXPECT_FALSE(ImageOutput().SaveRgba8AsPng(folder / "a.png", pixels, 2, 1));
   EXPECT_FALSE(ImageOutput().SaveRgba8AsPng(folder / "a.png", pixels, 0, 1));

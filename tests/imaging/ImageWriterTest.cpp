@@ -23,7 +23,7 @@ std::shared_ptr<const Image<T>> MakeColumn(Channels channels, const std::vector<
 }
 
 TEST(ImageWriter, WritesRowsInTheirOrder) {
-  const TestFolder folder;
+  const TemporaryFolder folder;
   const ImageLoader loader(AggregateImageCache::MakeNullCache());
 
   ASSERT_TRUE(ImageWriter().WriteByteImageToDisk(folder / "a.png",
@@ -39,7 +39,7 @@ TEST(ImageWriter, WritesRowsInTheirOrder) {
 }
 
 TEST(ImageWriter, WritesBytesOnlyInOrdersThatFilesKnow) {
-  const TestFolder folder;
+  const TemporaryFolder folder;
   EXPECT_FALSE(
       ImageWriter().WriteByteImageToDisk(folder / "a.png", MakeColumn<unsigned char>(Channels::kAY, {255, 0})));
   EXPECT_TRUE(ImageWriter().WriteFloatImageToDisk(folder / "a.exr", MakeColumn<float>(Channels::kAY, {1, 0})));

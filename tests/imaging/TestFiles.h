@@ -10,22 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "../TemporaryFolder.h"
+
 namespace imaging {
-
-// A folder for the files of one test, gone with it.
-class TestFolder {
- public:
-  TestFolder() {
-    std::string name = (std::filesystem::temp_directory_path() / "imaging_XXXXXX").string();
-    path_ = mkdtemp(name.data());
-  }
-  ~TestFolder() { std::filesystem::remove_all(path_); }
-
-  std::string operator/(const std::string& name) const { return path_ / name; }
-
- private:
-  std::filesystem::path path_;
-};
 
 inline std::vector<std::uint8_t> ReadBytes(const std::string& path) {
   std::ifstream file(path, std::ios::binary);

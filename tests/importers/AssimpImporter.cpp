@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "../TemporaryFolder.h"
 #include "SceneValues.h"
-#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
 #include "world/Camera.h"
@@ -125,7 +125,7 @@ TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
   ASSERT_TRUE(color);
   const auto& lost = world_.GetByUUID(color->image_id)->Get<world::ImageData>();
   EXPECT_EQ(lost.image.index(), 0u);
-  EXPECT_EQ(lost.GetCacheKey().ToString(), (folder_.GetPath() / "lost wood.png").string());
+  EXPECT_EQ(lost.GetCacheKey().ToString(), (folder_ / "lost wood.png").string());
 
   EXPECT_EQ(GetConstant(world_, GetPbr().clearcoat_id), 1.0f);
   EXPECT_THAT(*GetConstant(world_, GetPbr().clearcoat_roughness_id), FloatNear(0.1f, 1e-6f));
@@ -199,7 +199,7 @@ TEST_F(AssimpImport, ReadsBinaryStlUnderItsSecondName) {
 TEST_F(AssimpImport, RefusesFilesWithoutAScene) {
   EXPECT_FALSE(Load(folder_.Write("broken.glb", "no glTF")));
   EXPECT_FALSE(Load(folder_.Write("empty.obj", "v 0 0 0\n")));
-  EXPECT_FALSE(Load((folder_.GetPath() / "missing.fbx").string()));
+  EXPECT_FALSE(Load((folder_ / "missing.fbx").string()));
   EXPECT_EQ(Count<world::EnvironmentData>(world_), 0);
 }
 

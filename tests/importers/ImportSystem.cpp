@@ -4,8 +4,8 @@
 
 #include <thread>
 
+#include "../TemporaryFolder.h"
 #include "SceneValues.h"
-#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/AppRequests.h"
 #include "world/Camera.h"
@@ -79,8 +79,9 @@ TEST_F(SceneImport, LetsASecondRequestWait) {
 }
 
 TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
+  std::filesystem::create_directory(folder_ / "scenes");
   const std::pair<std::string, std::string> cases[] = {
-      {folder_.GetPath().string(), "Failed to load scene: " + folder_.GetPath().filename().string()},
+      {(folder_ / "scenes").string(), "Failed to load scene: scenes"},
       {folder_.Write("notes.txt", "hello"), "Failed to load scene 'notes.txt': Failed to create importer for scene"},
       {folder_.Write("b.glb", "broken"), "Failed to load scene 'b.glb': Failed to load scene from file"},
   };

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "../TemporaryFolder.h"
 #include "SceneValues.h"
-#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
 #include "world/Camera.h"
@@ -79,7 +79,7 @@ TEST_F(PbrtImport, ConvertsMaterialsAndLooksForTexturesBesideTheScene) {
   ASSERT_TRUE(wood);
   EXPECT_EQ(std::get<world::UvMapping>(wood->mapping).transform.scale.x, 2);
   EXPECT_EQ(world_.GetByUUID(wood->image_id)->Get<world::ImageData>().GetCacheKey().ToString(),
-            (folder_.GetPath() / "tex/wood.png").string());
+            (folder_ / "tex/wood.png").string());
   EXPECT_EQ(GetConstant(world_, std::get<world::PBRMaterial>(plastic->data).roughness_id), 0.3f);
   EXPECT_EQ(std::get<world::GlassMaterial>(FindNamed<world::Material>(world_, "Glass-1")->data).ior, 1.33f);
   EXPECT_TRUE(FindNamed<world::Material>(world_, "Fallback-1"));

@@ -9,6 +9,7 @@
 #include <sstream>
 #include <thread>
 
+#include "../TemporaryFolder.h"
 #include "logging/Check.h"
 
 using testing::ContainsRegex;
@@ -25,13 +26,9 @@ std::string Read(const std::filesystem::path& path) {
 
 class LogTest : public testing::Test {
  protected:
-  void SetUp() override { std::filesystem::create_directories(folder_); }
-  void TearDown() override {
-    Log::Shutdown();
-    std::filesystem::remove_all(folder_);
-  }
+  void TearDown() override { Log::Shutdown(); }
 
-  std::filesystem::path folder_ = std::filesystem::temp_directory_path() / ("log_test_" + std::to_string(getpid()));
+  TemporaryFolder folder_;
   std::filesystem::path file_ = folder_ / "program.log";
 };
 

@@ -1,10 +1,7 @@
 #include <gmock/gmock.h>
-#include <unistd.h>
-
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 
+#include "../TemporaryFolder.h"
 #include "pbrtParser/Scene.h"
 
 namespace pbrt {
@@ -21,16 +18,7 @@ MATCHER_P3(IsTriangle, a, b, c, "") { return arg.x == a && arg.y == b && arg.z =
 
 class PbrtScene : public testing::Test {
  protected:
-  PbrtScene() { std::filesystem::create_directories(folder_); }
-  ~PbrtScene() override { std::filesystem::remove_all(folder_); }
-
-  std::string Write(const std::string& name, const std::string& text) const {
-    const std::string path = (folder_ / name).string();
-    std::ofstream(path, std::ios::binary) << text;
-    return path;
-  }
-
-  Scene::SP Read(const std::string& text) const { return importPBRT(Write("scene.pbrt", text)); }
+  Scene::SP Read(const std::string& text) const { return importPBRT(folder_.Write("scene.pbrt", text)); }
 
   std::string ErrorOf(const std::string& text) const {
     try {
@@ -46,8 +34,7 @@ class PbrtScene : public testing::Test {
     return std::dynamic_pointer_cast<T>(scene->world->shapes.at(index));
   }
 
-  const std::filesystem::path folder_ =
-      std::filesystem::temp_directory_path() / ("pbrt-scene-test-" + std::to_string(getpid()));
+  const TemporaryFolder folder_;
 };
 
 constexpr char kTriangle[] = R"(Shape "trianglemesh" "integer indices" [0 1 2] "point P" [0 0 0  1 0 0  0 1 0] )";
@@ -178,9 +165,9 @@ TEST_F(PbrtScene, ReadsPlyFilesInEveryFormat) {
   for (const auto& corner : corners) std::ranges::for_each(corner, add);
   add(static_cast<unsigned char>(4));
   for (const int index : {0, 1, 2, 3}) add(index);
-  Write("text.ply", "ply\nformat ascii 1.0\n" + elements + text);
-  Write("little.ply", "ply\nformat binary_little_endian 1.0\n" + elements + little);
-  Write("big.ply", "ply\nformat binary_big_endian 1.0\n" + elements + big);
+  folder_.Write("text.ply", "ply\nformat ascii 1.0\n" + elements + text);
+  folder_.Write("little.ply", "ply\nformat binary_little_endian 1.0\n" + elements + little);
+  folder_.Write("big.ply", "ply\nformat binary_big_endian 1.0\n" + elements + big);
 
   const auto scene = Read(R"(WorldBegin Shape "plymesh" "string filename" "text.ply"
     Shape "plymesh" "string filename" "little.ply" Shape "plymesh" "string filename" "big.ply")");
@@ -196,8 +183,8 @@ TEST_F(PbrtScene, ReadsPlyFilesInEveryFormat) {
 }
 
 TEST_F(PbrtScene, SaysWhatIsWrongAndWhere) {
-  Write("loop.pbrt", "Include \"loop.pbrt\"");
-  Write("cut.ply", "ply\nformat ascii 1.0\nelement vertex 4000000000\nproperty float x\nend_header\n1");
+  folder_.Write("loop.pbrt", "Include \"loop.pbrt\"");
+  folder_.Write("cut.ply", "ply\nformat ascii 1.0\nelement vertex 4000000000\nproperty float x\nend_header\n1");
   const std::pair<const char*, const char*> cases[] = {
       {"WorldBegin\nShpe \"sphere\"", "scene.pbrt:2: unknown directive 'Shpe'"},
       {"Film \"image\" \"integer xresolution\" [640", "the values of 'xresolution' do not end"},
@@ -215,7 +202,7 @@ TEST_F(PbrtScene, SaysWhatIsWrongAndWhere) {
   EXPECT_THROW(
       {
         try {
-          importPBRT(Write("scene.PBRT", ""));
+          importPBRT(folder_.Write("scene.PBRT", ""));
         } catch (const std::runtime_error& error) {
           EXPECT_THAT(error.what(),
                       testing::StartsWith("could not detect input file format!? (unknown extension in '"));

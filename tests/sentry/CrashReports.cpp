@@ -12,6 +12,8 @@
 #include <stdexcept>
 #include <thread>
 
+#include "../TemporaryFolder.h"
+
 namespace crash_test {
 
 // In a namespace of its own and visible, so that the stack shows its name.
@@ -55,11 +57,10 @@ sentry_transport_t* MakeTransport() {
 class CrashReports : public testing::Test {
  protected:
   CrashReports() {
-    std::ofstream(folder_ / "program.log") << "the last line";
+    folder_.Write("program.log", "the last line");
     sent.clear();
     answer = 200;
   }
-  ~CrashReports() override { fs::remove_all(folder_); }
 
   void Start(const char* dsn = nullptr) const {
     sentry_options_t* options = sentry_options_new();
@@ -95,12 +96,7 @@ class CrashReports : public testing::Test {
     return reports;
   }
 
-  static fs::path MakeFolder() {
-    std::string name = (fs::temp_directory_path() / "crash-reports-XXXXXX").string();
-    return mkdtemp(name.data());
-  }
-
-  const fs::path folder_ = MakeFolder();
+  const TemporaryFolder folder_;
 };
 
 TEST_F(CrashReports, ACrashLeavesAReadableReport) {

@@ -2,13 +2,13 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <random>
 
+#include "../TemporaryFolder.h"
 #include "miniz.h"
 
 namespace fs = std::filesystem;
@@ -23,7 +23,6 @@ std::string Read(const fs::path& path) {
 class ZipTest : public testing::Test {
  protected:
   void SetUp() override { fs::create_directories(folder_ / "out"); }
-  void TearDown() override { fs::remove_all(folder_); }
 
   // Writes an archive with these entries, all of the same content.
   void Pack(const std::vector<std::string>& names, const std::string& content) {
@@ -40,7 +39,7 @@ class ZipTest : public testing::Test {
 
   int Extract() { return zip_extract(archive_.c_str(), (folder_ / "out").c_str(), nullptr, nullptr); }
 
-  fs::path folder_ = fs::temp_directory_path() / ("zip_test_" + std::to_string(getpid()));
+  TemporaryFolder folder_;
   fs::path archive_ = folder_ / "archive.zip";
 };
 
@@ -74,7 +73,7 @@ TEST_F(ZipTest, ReportsASourceThatIsNoFile) {
   ASSERT_EQ(zip_entry_open(zip, "entry"), 0);
 
   EXPECT_LT(zip_entry_fwrite(zip, (folder_ / "missing").c_str()), 0);
-  EXPECT_LT(zip_entry_fwrite(zip, folder_.c_str()), 0);
+  EXPECT_LT(zip_entry_fwrite(zip, (folder_ / "out").c_str()), 0);
   zip_close(zip);
 }
 
