@@ -28,16 +28,18 @@ install_icons() {
   npm install --silent --no-audit --no-fund --no-save --no-package-lock --prefix "$folder" "lucide-static@$version" >&2
 }
 
-# Configures once and builds the given targets; ninja answers in a moment when nothing changed.
+# Configures when there is a reason to, and builds the given targets; takes a moment when nothing changed.
 build() {
-  local log=build/configure.log
-  if [ ! -f build/build.ninja ]; then
+  local log=build/configure.log quiet=--quiet
+  mkdir -p build
+  if [ -f build/build.ninja ]; then
+    ninja -C build build.ninja >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+  else
     say "Configuring"
-    mkdir -p build
     cmake --preset default >"$log" 2>&1 || { cat "$log" >&2; return 1; }
   fi
+
   say "Building"
-  local quiet=--quiet
   if [ -t 2 ]; then quiet=; fi
   ninja -C build $quiet "$@" >&2
 }
