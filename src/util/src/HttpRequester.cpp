@@ -1,6 +1,7 @@
 #include "util/HttpRequester.h"
 
 #include <fstream>
+#include <string_view>
 
 #include <spdlog/spdlog.h>
 
@@ -19,18 +20,30 @@ HttpResult FetchText(const std::string& url, const HttpRequester::Headers& heade
   return Transfer({url, headers, std::nullopt}, sink, {.timeout = timeout});
 }
 
+constexpr std::string_view kHidden = "(hidden)";
+
+std::string Hide(const std::string& secret, std::string text) {
+  if (secret.empty()) return text;
+  for (auto at = text.find(secret); at != std::string::npos; at = text.find(secret, at + kHidden.size())) {
+    text.replace(at, secret.size(), kHidden);
+  }
+  return text;
+}
+
 }  // namespace
 
 bool HttpRequester::MakePostRequest(const std::string& url, const Headers& headers, const std::string& body,
                                     std::chrono::milliseconds timeout) const {
   if (!IsHttpUrl(url)) {
-    spdlog::error("Invalid URL for POST request: {}", url);
+    spdlog::error("Invalid URL for POST request: {}", kHidden);
     return false;
   }
   const auto drop = [](const char*, std::size_t) { return true; };
   const HttpResult result = Transfer({url, headers, body}, drop, {.timeout = timeout});
   if (!result.IsSuccess()) {
-    spdlog::error("Failed to make POST request to {}. HTTP {}, error: {}", url, result.status_code, result.error);
+    const ServerAndPath address = SplitUrl(url);
+    spdlog::error("Failed to make POST request to {}. HTTP {}, error: {}", address.path, result.status_code,
+                  Hide(address.server, result.error));
   }
   return result.IsSuccess();
 }

@@ -194,6 +194,11 @@ bool IsHttpUrl(const std::string& url) {
   return scheme == "http" || scheme == "https";
 }
 
+ServerAndPath SplitUrl(const std::string& url) {
+  const Url parsed = ParseUrl(url);
+  return {GetPart(parsed, CURLUPART_HOST), GetPart(parsed, CURLUPART_PATH)};
+}
+
 HttpResult Transfer(HttpRequest request, const HttpSink& sink, const TransferOptions& options) {
   static const CURLcode initialised = curl_global_init(CURL_GLOBAL_DEFAULT);
   if (initialised != CURLE_OK) return {0, curl_easy_strerror(initialised)};

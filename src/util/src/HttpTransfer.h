@@ -36,6 +36,12 @@ using HttpSink = std::function<bool(const char* data, std::size_t size)>;
 
 bool IsHttpUrl(const std::string& url);
 
+struct ServerAndPath {
+  std::string server;  // its name alone
+  std::string path;
+};
+ServerAndPath SplitUrl(const std::string& url);
+
 // Sends the request, follows redirects and returns when all has arrived or the transfer has failed.
 HttpResult Transfer(HttpRequest request, const HttpSink& sink, const TransferOptions& options);
 

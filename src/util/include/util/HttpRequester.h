@@ -24,7 +24,8 @@ class HttpRequester {
  public:
   using Headers = std::map<std::string, std::string>;
 
-  // True when the server accepted it (status 200 to 299). The answer is dropped.
+  // True when the server accepted it (status 200 to 299). The answer is dropped. The log doesn't name the server: posts
+  // go to one that the deployment keeps to itself.
   bool MakePostRequest(const std::string& url, const Headers& headers, const std::string& body,
                        std::chrono::milliseconds timeout) const;
 
