@@ -20,6 +20,11 @@ std::string Read(const fs::path& path) {
   return std::string(std::istreambuf_iterator<char>(stream), {});
 }
 
+zip_t* Create(const fs::path& archive) {
+  int error = 0;
+  return zip_openwitherror(archive.c_str(), 6, 'w', &error);
+}
+
 class ZipTest : public testing::Test {
  protected:
   void SetUp() override { fs::create_directories(folder_ / "out"); }
@@ -27,7 +32,7 @@ class ZipTest : public testing::Test {
   // Writes an archive with these entries, all of the same content.
   void Pack(const std::vector<std::string>& names, const std::string& content) {
     std::ofstream(folder_ / "source", std::ios::binary) << content;
-    zip_t* zip = zip_open(archive_.c_str(), 6, 'w');
+    zip_t* zip = Create(archive_);
     ASSERT_TRUE(zip);
     for (const std::string& name : names) {
       ASSERT_EQ(zip_entry_open(zip, name.c_str()), 0);
@@ -69,7 +74,7 @@ TEST_F(ZipTest, IsValidWithoutEntries) {
 }
 
 TEST_F(ZipTest, ReportsASourceThatIsNoFile) {
-  zip_t* zip = zip_open(archive_.c_str(), 6, 'w');
+  zip_t* zip = Create(archive_);
   ASSERT_EQ(zip_entry_open(zip, "entry"), 0);
 
   EXPECT_LT(zip_entry_fwrite(zip, (folder_ / "missing").c_str()), 0);
@@ -79,7 +84,7 @@ TEST_F(ZipTest, ReportsASourceThatIsNoFile) {
 
 TEST_F(ZipTest, ReportsAFullDisk) {
   std::ofstream(folder_ / "source") << MakeNoise(200'000);
-  zip_t* zip = zip_open("/dev/full", 6, 'w');
+  zip_t* zip = Create("/dev/full");
   ASSERT_TRUE(zip);
 
   int errors = zip_entry_open(zip, "entry");

@@ -54,8 +54,6 @@ class thread_pool {
     idle_.wait(lock, [this] { return queue_.empty() && running_ == 0; });
   }
 
-  std::size_t get_thread_count() const noexcept { return threads_.size(); }
-
  private:
   template <class Result, class Function>
   static void fulfil(std::promise<Result>& promise, Function& function) {

@@ -12,7 +12,6 @@ enum zip_error {
 
 // Starts a new archive. `mode` is 'w'. Null when the file can't be written; `errnum` then tells why.
 zip_t* zip_openwitherror(const char* zipname, int level, char mode, int* errnum);
-zip_t* zip_open(const char* zipname, int level, char mode);
 
 // Entries are written one after the other: open, fill, close.
 int zip_entry_open(zip_t* zip, const char* entryname);

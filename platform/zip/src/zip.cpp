@@ -88,11 +88,6 @@ zip_t* zip_openwitherror(const char* zipname, int level, char mode, int* errnum)
   return file ? new zip_t{file, level} : nullptr;
 }
 
-zip_t* zip_open(const char* zipname, int level, char mode) {
-  int ignored;
-  return zip_openwitherror(zipname, level, mode, &ignored);
-}
-
 int zip_entry_open(zip_t* zip, const char* entryname) {
   if (!entryname || !*entryname) return ZIP_EINVENTNAME;
 

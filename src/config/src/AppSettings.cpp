@@ -5,7 +5,6 @@
 #include <exception>
 #include <fstream>
 #include <iterator>
-#include <limits>
 #include <type_traits>
 
 #include <spdlog/spdlog.h>
@@ -14,6 +13,7 @@
 #include "LegacyAppSettings.h"
 #include "config/AppGlobals.h"
 #include "util/Files.h"
+#include "util/JsonFields.h"
 
 namespace config {
 
@@ -41,22 +41,6 @@ void ForEachField(Settings& settings, Visitor visit) {
   visit("LayoutRightPanelRatio", settings.layout_right_panel_ratio);
   visit("LayoutBottomPanelRatio", settings.layout_bottom_panel_ratio);
 }
-
-template <typename Field>
-void ReadField(const nlohmann::json& value, Field& field) {
-  value.get_to(field);
-}
-
-// Numbers beyond the range of their field have no defined conversion.
-template <typename Number>
-void ReadNumber(const nlohmann::json& value, Number& field) {
-  constexpr auto kLowest = static_cast<double>(std::numeric_limits<Number>::lowest());
-  constexpr auto kHighest = static_cast<double>(std::numeric_limits<Number>::max());
-  field = value.is_boolean() ? value.get<Number>()
-                             : static_cast<Number>(std::clamp(value.get<double>(), kLowest, kHighest));
-}
-void ReadField(const nlohmann::json& value, int& field) { ReadNumber(value, field); }
-void ReadField(const nlohmann::json& value, float& field) { ReadNumber(value, field); }
 
 nlohmann::json ToJson(const AppSettings& settings) {
   nlohmann::json json = nlohmann::json::object();
@@ -98,7 +82,7 @@ std::optional<AppSettings> LoadAppSettings(const util::Path& path, bool allow_le
     AppSettings settings;
     const auto json = nlohmann::json::parse(text);
     ForEachField(settings, [&](const char* key, auto& field) {
-      if (const auto found = json.find(key); found != json.end()) ReadField(*found, field);
+      if (const auto found = json.find(key); found != json.end()) util::ReadJson(*found, field);
     });
     return settings;
   } catch (const std::exception& error) {

@@ -1,7 +1,8 @@
 #include "world/AgentActivity.h"
 
-#include <algorithm>
 #include <string_view>
+
+#include "util/LowerCase.h"
 
 namespace world {
 
@@ -24,11 +25,7 @@ constexpr KnownAgent kKnownAgents[] = {
 }  // namespace
 
 std::string GetAgentDisplayName(const std::string& name) {
-  std::string lower = name;
-  for (char& c : lower) {
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  }
-
+  const std::string lower = util::ToLowerCase(name);
   for (const auto& [needle, display_name] : kKnownAgents) {
     if (lower.find(needle) != std::string::npos) return std::string(display_name);
   }

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <utility>
 
+#include "CreateEntityWith.h"
 #include "cgmath/Angle.h"
 #include "world/Light.h"
 #include "world/SketchUpShadows.h"
-#include "world/World.h"
 
 namespace world {
 
@@ -21,9 +21,7 @@ constexpr float kMinimumLengthSquared = 1e-6f;
 EnvironmentData MakeDefaultEnvironment() { return {.type = EnvironmentType::kProceduralSky, .data = NishitaSky{}}; }
 
 Entity CreateEnvironmentEntity(World& world, EnvironmentData environment) {
-  Entity entity = world.CreateEntity("");
-  entity.Emplace<EnvironmentData>(std::move(environment));
-  return entity;
+  return CreateEntityWith(world, std::move(environment));
 }
 
 void ResetEnvironment(World& world, Entity environment) {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "world/World.h"
+#include "CreateEntityWith.h"
 
 namespace world {
 
@@ -35,9 +35,7 @@ void NormalizeImageDataPaths(ImageData& image) {
 
 Entity CreateImageEntity(World& world, ImageData image) {
   NormalizeImageDataPaths(image);
-  Entity entity = world.CreateEntity("");
-  entity.Emplace<ImageData>(std::move(image));
-  return entity;
+  return CreateEntityWith(world, std::move(image));
 }
 
 }  // namespace world

@@ -1,13 +1,9 @@
 #include "world/Mesh.h"
 
-#include "world/World.h"
+#include "CreateEntityWith.h"
 
 namespace world {
 
-Entity CreateMeshEntity(World& world, const Mesh& mesh) {
-  Entity entity = world.CreateEntity("");
-  entity.Emplace<Mesh>(mesh);
-  return entity;
-}
+Entity CreateMeshEntity(World& world, const Mesh& mesh) { return CreateEntityWith(world, mesh); }
 
 }  // namespace world

@@ -13,8 +13,6 @@ namespace world {
 
 namespace {
 
-bool HasPixels(const ImageData& image) { return !std::holds_alternative<std::monostate>(image.image); }
-
 // The reference of an image that is read from a file; null for others.
 const DiskImageRef* GetFile(const ImageData& image) {
   const auto* disk = std::get_if<DiskImageRef>(&image.source);
@@ -40,7 +38,7 @@ std::vector<MissingImageFile> GetMissingImageFiles(const World& world) {
       file.is_missing = !disk->disk_path.ExistsAsFile();
     }
     // A file can be there and still not be readable as an image.
-    if (!HasPixels(image)) file.is_missing = true;
+    if (std::holds_alternative<std::monostate>(image.image)) file.is_missing = true;
     file.record.image_ids.push_back(world.get<util::UUID>(id));
   }
 

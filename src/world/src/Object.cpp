@@ -1,13 +1,9 @@
 #include "world/Object.h"
 
-#include "world/World.h"
+#include "CreateEntityWith.h"
 
 namespace world {
 
-Entity CreateObjectEntity(World& world, const Object& object) {
-  Entity entity = world.CreateEntity("");
-  entity.Emplace<Object>(object);
-  return entity;
-}
+Entity CreateObjectEntity(World& world, const Object& object) { return CreateEntityWith(world, object); }
 
 }  // namespace world

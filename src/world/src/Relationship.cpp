@@ -10,7 +10,7 @@ std::uint64_t GetChildCount(ConstEntity entity) {
 }
 
 bool IsChildOf(const ParentChild& pair) {
-  const auto* relationship = ConstEntity(pair.child).TryGet<Relationship>();
+  const auto* relationship = pair.child.TryGet<Relationship>();
   return relationship && relationship->parent == pair.parent;
 }
 

@@ -1,37 +1,24 @@
 #include "world/SketchUpComponents.h"
 
+#include "CreateEntityWith.h"
 #include "world/SketchUpLayers.h"
-#include "world/World.h"
 
 namespace world {
 
-namespace {
-
-template <class Record>
-Entity CreateRecordEntity(World& world, const Record& record) {
-  Entity entity = world.CreateEntity("");
-  entity.Emplace<Record>(record);
-  return entity;
-}
-
-}  // namespace
-
 Entity CreateComponentDefinitionEntity(World& world, const SketchUpComponentDefinition& definition) {
-  return CreateRecordEntity(world, definition);
+  return CreateEntityWith(world, definition);
 }
 
 Entity CreateComponentInstanceEntity(World& world, const SketchUpInstanceOrGroup& instance) {
-  return CreateRecordEntity(world, instance);
+  return CreateEntityWith(world, instance);
 }
 
-Entity CreateGroupEntity(World& world, const SketchUpInstanceOrGroup& group) {
-  return CreateRecordEntity(world, group);
-}
+Entity CreateGroupEntity(World& world, const SketchUpInstanceOrGroup& group) { return CreateEntityWith(world, group); }
 
-Entity CreateLayerEntity(World& world, const SketchUpLayer& layer) { return CreateRecordEntity(world, layer); }
+Entity CreateLayerEntity(World& world, const SketchUpLayer& layer) { return CreateEntityWith(world, layer); }
 
 Entity CreateLayerFolderEntity(World& world, const SketchUpLayerFolder& folder) {
-  return CreateRecordEntity(world, folder);
+  return CreateEntityWith(world, folder);
 }
 
 }  // namespace world

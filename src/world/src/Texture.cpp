@@ -4,8 +4,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include "CreateEntityWith.h"
 #include "world/TextureInputs.h"
-#include "world/World.h"
 
 namespace world {
 
@@ -90,11 +90,7 @@ TextureInputs GetTextureInputs(const Texture& texture) { return std::visit(GetIn
 
 void Texture::Init(TextureType new_type, World& world) { *this = Texture(MakeTextureData(new_type, world)); }
 
-Entity CreateTextureEntity(World& world, const Texture& texture) {
-  Entity entity = world.CreateEntity("");
-  entity.Emplace<Texture>(texture);
-  return entity;
-}
+Entity CreateTextureEntity(World& world, const Texture& texture) { return CreateEntityWith(world, texture); }
 
 Entity CreateConstantTextureEntity(World& world, const cgmath::RgbColor<float>& color) {
   return CreateTextureEntity(world, Texture(ConstantTexture{color}));

@@ -28,6 +28,6 @@ struct MaterialSerializer {
 };
 
 // A material with all that it is made of.
-std::string SerializeMaterialToJson(const World& world, ConstEntity material);
+std::string SerializeMaterialToJson(const World& world, ConstEntity material_entity);
 
 }  // namespace world

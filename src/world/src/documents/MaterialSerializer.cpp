@@ -65,9 +65,9 @@ bool MaterialSerializer::Deserialize(const std::string& json, const util::Path& 
   return true;
 }
 
-std::string SerializeMaterialToJson(const World& world, ConstEntity material) {
-  CHECK(world.HasEntity(material), "");
-  const EntityDependencies dependencies = GetMaterialDependencies(world, material);
+std::string SerializeMaterialToJson(const World& world, ConstEntity material_entity) {
+  CHECK(world.HasEntity(material_entity), "");
+  const EntityDependencies dependencies = GetMaterialDependencies(world, material_entity);
   std::vector<util::UUID> ids = {dependencies.id};
   ids.insert(ids.end(), dependencies.texture_ids.begin(), dependencies.texture_ids.end());
   ids.insert(ids.end(), dependencies.image_ids.begin(), dependencies.image_ids.end());
