@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <limits>
 
 namespace cgmath {
 namespace {
@@ -55,8 +56,9 @@ TEST(Spectrum, NormalizedBlackbodyPeaksAtOneWhereWienSays) {
 TEST(Spectrum, BlackbodyTurnsFromRedToBlueAsItHeatsAndIsBlackWhenItDoesNotGlow) {
   EXPECT_GT(BlackbodyColor(2000).r, 3 * BlackbodyColor(2000).b);
   EXPECT_GT(BlackbodyColor(12000).b, BlackbodyColor(12000).r);
-  EXPECT_EQ(BlackbodyColor(0), (RgbColor<float>{}));
-  EXPECT_EQ(BlackbodyColor(-5), (RgbColor<float>{}));
+  for (const float kelvin : {0.0f, -5.0f, 1e-10f, 1e12f, std::numeric_limits<float>::max()}) {
+    EXPECT_EQ(BlackbodyColor(kelvin), (RgbColor<float>{})) << kelvin;
+  }
 }
 
 }  // namespace

@@ -65,12 +65,13 @@ void Blackbody(const float* wavelengths, std::size_t count, float kelvin, float*
 
 void BlackbodyNormalized(const float* wavelengths, std::size_t count, float kelvin, float* radiance) {
   Blackbody(wavelengths, count, kelvin, radiance);
-  if (!(kelvin > 0.0f)) return;
 
   // Wien's displacement law.
   const float peak = 2.8977721e-3f / kelvin * 1e9f;
   const float highest = Radiance(peak, kelvin);
-  for (std::size_t i = 0; i < count; ++i) radiance[i] /= highest;
+  // Far from the temperatures of lamps and stars, the numbers leave the range of floats.
+  const bool shines = highest > 0.0f && std::isfinite(highest);
+  for (std::size_t i = 0; i < count; ++i) radiance[i] = shines ? radiance[i] / highest : 0.0f;
 }
 
 }  // namespace cgmath
