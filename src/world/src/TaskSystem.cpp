@@ -120,9 +120,11 @@ TaskHandle TaskSystem::SubmitTask(TaskSpec spec) {
 void TaskSystem::WaitForAll() {
   spdlog::debug("Waiting for all {} tasks to complete...", GetActiveTaskCount());
   pool_->wait();
+  // Without the lock: what the callbacks hold may look at the tasks when it goes.
+  std::vector<std::shared_ptr<TaskData>> dropped;
   {
     const std::lock_guard lock(mutex_);
-    active_.clear();
+    dropped.swap(active_);
   }
   spdlog::debug("All tasks completed");
 }
