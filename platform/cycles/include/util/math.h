@@ -49,6 +49,7 @@ inline float3 safe_normalize(float3 a, float3 fallback = {0, 0, 0}) {
 inline float3 min(float3 a, float3 b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)}; }
 inline float3 max(float3 a, float3 b) { return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}; }
 inline float reduce_add(float3 a) { return a.x + a.y + a.z; }
+inline float average(float3 a) { return reduce_add(a) * (1.0f / 3); }
 inline float reduce_max(float3 a) { return std::max(a.x, std::max(a.y, a.z)); }
 inline bool is_zero(float3 a) { return a.x == 0 && a.y == 0 && a.z == 0; }
 inline bool is_finite(float3 a) { return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z); }

@@ -9,12 +9,10 @@ namespace {
 
 constexpr float3 kWhite{1, 1, 1};
 
-float Mean(float3 color) { return reduce_add(color) * (1.0f / 3); }
-
 // The next free closure, or null when the weight adds nothing or the list is full.
 Closure* Add(ClosureList& list, ClosureType type, float3 weight) {
   weight = max(weight, float3{0, 0, 0});
-  const float mean = Mean(weight);
+  const float mean = average(weight);
   if (!(mean > 1e-7f && mean < 1e20f) || list.size == ClosureList::kCapacity) return nullptr;
   Closure& closure = list.closures[list.size++];
   closure.type = type;
@@ -103,7 +101,7 @@ float AddDielectricLayer(ClosureList& list, const ShadingPoint& point, float3 we
     closure->fresnel = FresnelType::kSchlick;
     closure->ior = ior;
     closure->f0 = f0;
-    closure->sample_weight = Mean(weight * reflected);
+    closure->sample_weight = average(weight * reflected);
     list.albedo += weight * reflected;
   }
   return saturate(reduce_max(reflected));
@@ -122,7 +120,7 @@ void AddMetal(ClosureList& list, const ShadingPoint& point, float3 weight, const
     const float roughness = MeanRoughness(alpha);
     closure->weight *= MultipleScattering(mean, GgxAlbedo(closure->incoming.z, roughness), roughness);
   }
-  closure->sample_weight *= std::max(Mean(closure->f0), 0.05f);
+  closure->sample_weight *= std::max(average(closure->f0), 0.05f);
   list.albedo += weight * closure->f0;
 }
 

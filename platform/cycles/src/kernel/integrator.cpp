@@ -13,8 +13,6 @@ namespace {
 // Light samples that bring less than this are traced in proportion to what they bring.
 constexpr float kFaintLight = 0.01f;
 
-float Mean(float3 color) { return reduce_add(color) * (1.0f / 3); }
-
 // Multiplies up what the surfaces between a place and a light let through.
 class TintedShadow final : public ShadowFilter {
  public:
@@ -139,7 +137,7 @@ class Path {
   void LeaveScene() {
     const BackgroundData& background = scene_.data->background;
     if (scatterings_ == 0 && background.transparent) {
-      see_through_ = std::min(Mean(throughput_), 1.0f);
+      see_through_ = std::min(average(throughput_), 1.0f);
       return;
     }
     const float3 light = scene_.lights.background().Radiance(ray_.direction, ray_kind_, space_.lights);
@@ -180,7 +178,7 @@ class Path {
     const ClosureList& closures = space_.closures;
 
     // Straight through, or on to scattering.
-    const float transparency = Mean(closures.transparency);
+    const float transparency = average(closures.transparency);
     if (transparency > 0) {
       float opacity = 0;
       for (int i = 0; i < closures.size; ++i) opacity += closures.closures[i].sample_weight;

@@ -29,7 +29,8 @@ struct CameraSample {
   Sampler sampler;
 };
 
-// Takes samples for the film's pass: premultiplied colour and alpha. Up to TracedGeometry::kPacket neighbours go together.
+// Takes samples for the film's pass: premultiplied colour and alpha. Up to TracedGeometry::kPacket neighbours go
+// together.
 void TakeSamples(const RenderScene& scene, const CameraSample* samples, int count, ShadingSpace& space, float4* colors);
 
 // What the points of a sampler are for: those of step 0 for the camera, of all others for one surface each.

@@ -42,7 +42,7 @@ Emitter Merge(Emitter all, const Emitter& other) {
 }
 
 // Splits in the middle of the space, so that near emitters stay together; by number where that gets lopsided.
-uint32_t* Split(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, bool by_number) {
+uint32_t* SplitInTwo(const std::vector<Emitter>& emitters, uint32_t* begin, uint32_t* end, bool by_number) {
   Box centers;
   for (const uint32_t* i = begin; i != end; ++i) centers.Include((emitters[*i].box.low + emitters[*i].box.high) * 0.5f);
   const float3 size = centers.high - centers.low;
@@ -77,9 +77,9 @@ Emitter LightTree::Build(const std::vector<Emitter>& emitters, uint32_t* begin, 
   int count = static_cast<int>(std::min<std::ptrdiff_t>(end - begin, kWidth));
   if (end - begin > kWidth) {
     const bool by_number = depth > 12;
-    bounds[2] = Split(emitters, begin, end, by_number);
-    bounds[1] = bounds[2] - begin > 1 ? Split(emitters, begin, bounds[2], by_number) : bounds[2];
-    bounds[3] = end - bounds[2] > 1 ? Split(emitters, bounds[2], end, by_number) : end;
+    bounds[2] = SplitInTwo(emitters, begin, end, by_number);
+    bounds[1] = bounds[2] - begin > 1 ? SplitInTwo(emitters, begin, bounds[2], by_number) : bounds[2];
+    bounds[3] = end - bounds[2] > 1 ? SplitInTwo(emitters, bounds[2], end, by_number) : end;
   }
 
   Emitter all;

@@ -8,8 +8,6 @@
 namespace ccl {
 namespace {
 
-float Mean(float3 color) { return reduce_add(color) * (1.0f / 3); }
-
 // What a microfacet does with light that meets it at an angle.
 struct Split {
   float3 reflected, transmitted;
@@ -35,7 +33,7 @@ Split SplitAtMicrofacet(const Closure& closure, float cosine) {
     split = {{0, 0, 0}, {1, 1, 1}, 0};
   } else if (closure.type == ClosureType::kGlass) {
     split.transmitted = (float3{1, 1, 1} - split.reflected) * closure.transmission_tint;
-    const float reflected = Mean(split.reflected), sum = reflected + Mean(split.transmitted);
+    const float reflected = average(split.reflected), sum = reflected + average(split.transmitted);
     split.reflection_pick = sum > 0 ? reflected / sum : 1;
   }
   return split;

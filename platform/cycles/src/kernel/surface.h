@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "kernel/closure.h"
-#include "kernel/traced_geometry.h"
 #include "kernel/shading_point.h"
+#include "kernel/traced_geometry.h"
 
 namespace ccl {
 
