@@ -14,7 +14,7 @@ namespace {
 constexpr float kFaintLight = 0.01f;
 
 // Multiplies up what the surfaces between a place and a light let through.
-class TintedShadow final : public ShadowFilter {
+class TintedShadow final : public HitFilter {
  public:
   TintedShadow(const RenderScene& scene, const Ray& ray, ClosureList& scratch)
       : scene_(scene), ray_(ray), scratch_(scratch), surfaces_left_(scene.data->integrator.max_transparent_bounce) {}
@@ -63,7 +63,8 @@ class Path {
   float4 Trace(const Ray& ray, Hit hit) {
     ray_ = ray;
     for (bool has_hit = std::isfinite(hit.distance); Step(has_hit, hit);) {
-      has_hit = scene_.geometry->Intersect(ray_, Visibility(), hit);
+      HoleFilter filter(*this);
+      has_hit = scene_.geometry->Intersect(ray_, Visibility(), hit, scene_.has_transparency ? &filter : nullptr);
     }
     return {light_.x, light_.y, light_.z, 1 - see_through_};
   }
@@ -74,6 +75,30 @@ class Path {
     light = Clamp(throughput_ * light, is_direct ? settings_.clamp_direct : settings_.clamp_indirect);
     if (is_finite(light)) light_ += light;
   }
+
+  // Skips places where a surface isn't there at all, such as around a leaf that is cut out of its texture: that is
+  // quicker than to stop and go on.
+  class HoleFilter final : public HitFilter {
+   public:
+    explicit HoleFilter(const Path& path) : path_(path) {}
+
+    bool LetsThrough(const Hit& hit) override {
+      const ShaderProgram& program = path_.scene_.ProgramOf(hit.instance, hit.triangle);
+      if (!program.has_transparency) return false;
+      ShadingPoint point = path_.scene_.surfaces.Shade(path_.ray_, hit, program, 0);
+      point.ray = path_.ray_kind_;
+      point.ray_length = path_.ray_length_ + hit.distance;
+      ClosureList& closures = path_.space_.lights;
+      closures.Clear();
+      closures.wants_scattering = false;
+      EvaluateShader(program, point, closures);
+      const float3 t = closures.transparency;
+      return std::min({t.x, t.y, t.z}) > 0.9999f && is_zero(closures.emission);
+    }
+
+   private:
+    const Path& path_;
+  };
 
   uint32_t Visibility() const { return scatterings_ == 0 ? kSeenByCamera : kSeenByOthers; }
 

@@ -239,12 +239,29 @@ Hit TracedGeometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangl
   return {instance, triangle, u, v, distance, PlaceNormal((*instances_)[instance].object_to_world, normal)};
 }
 
-bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const {
+struct TracedGeometry::FilterContext : RTCIntersectContext {
+  const TracedGeometry* geometry;
+  HitFilter* hit_filter;
+
+  FilterContext(const TracedGeometry* asking, HitFilter* asked) : geometry(asking), hit_filter(asked) {
+    rtcInitIntersectContext(this);
+    if (hit_filter) filter = Run;
+  }
+
+  static void Run(const RTCFilterFunctionNArguments* arguments) {
+    const auto& context = *static_cast<const FilterContext*>(arguments->context);
+    const RTCHit found = rtcGetHitFromHitN(arguments->hit, 1, 0);
+    const Hit hit = context.geometry->MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v,
+                                              RTCRayN_tfar(arguments->ray, 1, 0), {found.Ng_x, found.Ng_y, found.Ng_z});
+    if (context.hit_filter->LetsThrough(hit)) arguments->valid[0] = 0;
+  }
+};
+
+bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit, HitFilter* filter) const {
   RTCRayHit query;
   query.ray = MakeRay(ray, visibility);
   query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-  RTCIntersectContext context;
-  rtcInitIntersectContext(&context);
+  FilterContext context(this, filter);
   if (still_tree_) rtcIntersect1(still_tree_->scene, &context, &query);
   if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
   const RTCHit& found = query.hit;
@@ -283,28 +300,9 @@ void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visi
   }
 }
 
-struct TracedGeometry::FilterContext : RTCIntersectContext {
-  const TracedGeometry* geometry;
-  ShadowFilter* shadow_filter;
-
-  static void Run(const RTCFilterFunctionNArguments* arguments) {
-    const auto& context = *static_cast<const FilterContext*>(arguments->context);
-    const RTCHit found = rtcGetHitFromHitN(arguments->hit, 1, 0);
-    const Hit hit = context.geometry->MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v,
-                                              RTCRayN_tfar(arguments->ray, 1, 0), {found.Ng_x, found.Ng_y, found.Ng_z});
-    if (context.shadow_filter->LetsThrough(hit)) arguments->valid[0] = 0;
-  }
-};
-
-bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter) const {
+bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* filter) const {
   RTCRay query = MakeRay(ray, visibility);
-  FilterContext context;
-  rtcInitIntersectContext(&context);
-  if (filter) {
-    context.geometry = this;
-    context.shadow_filter = filter;
-    context.filter = FilterContext::Run;
-  }
+  FilterContext context(this, filter);
   if (still_tree_) rtcOccluded1(still_tree_->scene, &context, &query);
   if (placed_tree_ && query.tfar >= 0) rtcOccluded1(placed_tree_->scene, &context, &query);
   return query.tfar < 0;

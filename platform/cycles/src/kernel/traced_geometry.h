@@ -33,13 +33,13 @@ inline float3 PlaceNormal(const Transform& t, float3 normal) {
   return dot(x, yz) < 0 ? -placed : placed;
 }
 
-// Decides about a surface in the way of a shadow ray.
-class ShadowFilter {
+// Decides about the surfaces on the way of a ray. They are asked in no particular order.
+class HitFilter {
  public:
   virtual bool LetsThrough(const Hit& hit) = 0;
 
  protected:
-  ~ShadowFilter() = default;
+  ~HitFilter() = default;
 };
 
 // All triangles of a scene, ready for rays. Objects that stand still share one search tree, which is the fastest to
@@ -53,14 +53,14 @@ class TracedGeometry {
                                                      const std::atomic<bool>& cancelled);
 
   // Finds the nearest triangle of the instances that share a visibility bit with the ray.
-  bool Intersect(const Ray& ray, uint32_t visibility, Hit& hit) const;
+  bool Intersect(const Ray& ray, uint32_t visibility, Hit& hit, HitFilter* filter = nullptr) const;
 
   // The same for rays that go much the same way: together they cost less. A hit at infinity stands for none.
   static constexpr int kPacket = 16;
   void IntersectTogether(const Ray* rays, int count, uint32_t visibility, Hit* hits) const;
 
-  // With a filter every surface on the way is asked, in no particular order, until one doesn't let the ray through.
-  bool IsOccluded(const Ray& ray, uint32_t visibility, ShadowFilter* filter = nullptr) const;
+  // Whether anything is in the way that the filter doesn't let the ray through.
+  bool IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* filter = nullptr) const;
 
   struct Tree;
 
