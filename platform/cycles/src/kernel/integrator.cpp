@@ -22,12 +22,7 @@ class TintedShadow final : public HitFilter {
   bool LetsThrough(const Hit& hit) override {
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
     if (!program.has_transparency || surfaces_left_-- <= 0) return false;
-    ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, 0);
-    point.ray = kRayShadow;
-    point.ray_length = hit.distance;
-    scratch_.Clear();
-    scratch_.wants_scattering = false;
-    EvaluateShader(program, point, scratch_);
+    scene_.surfaces.ShadeThrough(ray_, hit, program, kRayShadow, hit.distance, scratch_);
     tint *= scratch_.transparency;
     return reduce_max(tint) > 1e-5f;
   }
@@ -85,13 +80,9 @@ class Path {
     bool LetsThrough(const Hit& hit) override {
       const ShaderProgram& program = path_.scene_.ProgramOf(hit.instance, hit.triangle);
       if (!program.has_transparency) return false;
-      ShadingPoint point = path_.scene_.surfaces.Shade(path_.ray_, hit, program, 0);
-      point.ray = path_.ray_kind_;
-      point.ray_length = path_.ray_length_ + hit.distance;
       ClosureList& closures = path_.space_.lights;
-      closures.Clear();
-      closures.wants_scattering = false;
-      EvaluateShader(program, point, closures);
+      path_.scene_.surfaces.ShadeThrough(path_.ray_, hit, program, path_.ray_kind_, path_.ray_length_ + hit.distance,
+                                         closures);
       const float3 t = closures.transparency;
       return std::min({t.x, t.y, t.z}) > 0.9999f && is_zero(closures.emission);
     }

@@ -84,8 +84,7 @@ bool Lights::Sample(const Receiver& receiver, float pick, float2 u, ClosureList&
       sample.density *= chance;
       sample.distance = hit.distance;
       const ShaderProgram& program = *programs_[surfaces_->FindShader(hit.instance, hit.triangle)];
-      sample.light = surfaces_->Emission({receiver.position, sample.direction}, hit, program, kRayShadow, scratch) /
-                     sample.density;
+      sample.light = surfaces_->Emission({receiver.position, sample.direction}, hit, program, scratch) / sample.density;
       return true;
     }
     lamp = &lamps_[choice.emitter];

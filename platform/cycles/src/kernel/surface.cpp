@@ -125,18 +125,22 @@ void Surfaces::SetChanges(const Hit& hit, float footprint, ShadingPoint& point) 
   }
 }
 
-float3 Surfaces::Emission(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind,
-                          ClosureList& scratch) const {
+void Surfaces::ShadeThrough(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind,
+                            float ray_length, ClosureList& result) const {
+  ShadingPoint point = Shade(ray, hit, program, 0);
+  point.ray = ray_kind;
+  point.ray_length = ray_length;
+  result.Clear();
+  result.wants_scattering = false;
+  EvaluateShader(program, point, result);
+}
+
+float3 Surfaces::Emission(const Ray& ray, const Hit& hit, const ShaderProgram& program, ClosureList& scratch) const {
   if (program.is_constant_emission) {
     const bool is_front = dot(hit.normal, ray.direction) < 0;
     return is_front ? program.constant_emission : program.constant_emission_behind;
   }
-  ShadingPoint point = Shade(ray, hit, program, 0);
-  point.ray = ray_kind;
-  point.ray_length = hit.distance;
-  scratch.Clear();
-  scratch.wants_scattering = false;
-  EvaluateShader(program, point, scratch);
+  ShadeThrough(ray, hit, program, kRayShadow, hit.distance, scratch);
   return scratch.emission;
 }
 

@@ -26,9 +26,12 @@ class Surfaces {
   // `footprint` is the width that the ray covers at the hit, for bump maps.
   ShadingPoint Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const;
 
-  // Radiance of a triangle towards the origin of the ray.
-  float3 Emission(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind,
-                  ClosureList& scratch) const;
+  // Only what the surface lets straight through and sends out.
+  void ShadeThrough(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind, float ray_length,
+                    ClosureList& result) const;
+
+  // Radiance of a triangle, as a light source, towards the origin of the ray.
+  float3 Emission(const Ray& ray, const Hit& hit, const ShaderProgram& program, ClosureList& scratch) const;
 
  private:
   // A mesh's arrays; null for those that are absent or don't fit its triangles.
