@@ -37,10 +37,8 @@ inline Ray CameraRay(const CameraData& camera, float2 place, float2 lens) {
   direction = normalize(direction);
   ray.origin = transform_point(camera.camera_to_world, origin);
   ray.direction = safe_normalize(transform_direction(camera.camera_to_world, direction), {0, 0, 1});
-  // The clipping planes stand across the view, however oblique the ray is.
-  const float along_view = camera.type == CameraType::kEquirectangular ? 1 : direction.z;
-  ray.near_distance = camera.near_clip / along_view;
-  ray.far_distance = std::min(camera.far_clip / along_view, 1e30f);
+  // The clipping plane stands across the view, however oblique the ray is.
+  ray.near_distance = camera.near_clip / (camera.type == CameraType::kEquirectangular ? 1 : direction.z);
   return ray;
 }
 

@@ -95,8 +95,7 @@ struct PathTracer::State {
 
   // Where a sample around the middle of a square of pixels begins.
   CameraSample Begin(int x, int y, int size, int number) const {
-    const auto pixel = static_cast<uint32_t>(y * width + x), seed = static_cast<uint32_t>(scene->data->integrator.seed);
-    const Sampler sampler(Hash(pixel, seed), static_cast<uint32_t>(number));
+    const Sampler sampler(Hash(static_cast<uint32_t>(y * width + x)), static_cast<uint32_t>(number));
     const Sampler::Points random = sampler.Get(0);
     const float2 offset = FilterOffset(scene->data->film, random[kSampleFilter]);
     const float middle = 0.5f * static_cast<float>(size);

@@ -14,7 +14,6 @@ inline uint32_t Hash(uint32_t x) {
   x *= 0xd35a2d97u;
   return x ^ (x >> 15);
 }
-inline uint32_t Hash(uint32_t x, uint32_t y) { return Hash(x * 0x9e3779b9u ^ Hash(y)); }
 
 // Well-stratified points: the two-dimensional Sobol sequence, shuffled and Owen-scrambled anew for every pixel and
 // purpose (Burley, "Practical Hash-based Owen Scrambling", 2020). Any number of samples is evenly spread, and every

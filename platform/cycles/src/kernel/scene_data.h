@@ -65,8 +65,7 @@ struct CameraData {
   Transform camera_to_world;  // looks along its +z, y is up
   int width = 1, height = 1;
   float near_clip = 1e-5f;  // along the view axis
-  float far_clip = 1e30f;
-  float fov = 0.8f;  // radians, over the range -1 to 1 of the view plane
+  float fov = 0.8f;         // radians, over the range -1 to 1 of the view plane
   float left = -1, right = 1, bottom = -1, top = 1;
   float aperture_radius = 0;  // metres
   float focal_distance = 10;  // of the plane in focus, along the view axis
@@ -102,9 +101,6 @@ struct IntegratorData {
   float clamp_indirect = 0;
   float filter_glossy = 0;
   float ao_distance = 10;  // metres
-  bool caustics_reflective = true;
-  bool caustics_refractive = true;
-  int seed = 0;
 };
 
 // All that the path tracer reads. Shader 0 is the default surface.

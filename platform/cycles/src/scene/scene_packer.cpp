@@ -80,9 +80,7 @@ IntegratorData PackIntegrator(const Integrator& integrator) {
           .clamp_direct = integrator.sample_clamp_direct,
           .clamp_indirect = integrator.sample_clamp_indirect,
           .filter_glossy = integrator.filter_glossy,
-          .ao_distance = integrator.ao_distance,
-          .caustics_reflective = integrator.caustics_reflective,
-          .caustics_refractive = integrator.caustics_refractive};
+          .ao_distance = integrator.ao_distance};
 }
 
 MeshData PackMesh(const Mesh& mesh, const MeshData* last) {
