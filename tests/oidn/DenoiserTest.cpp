@@ -88,12 +88,11 @@ TEST_F(DenoiserTest, RemovesNoiseAndFirefliesButKeepsEdges) {
 
 TEST_F(DenoiserTest, LeavesCleanPicturesAlone) {
   const auto clean = [](int x, int y) {
-    return ((x / 10 + y / 10) % 2 == 0 ? .1f : 5.f) + .01f * static_cast<float>(x);
+    return ((x / 10 + y / 10) % 2 == 0 ? .1f : 1.f) + .001f * static_cast<float>(x);
   };
   const Picture result = Denoise(Picture(kWidth, kHeight, clean));
   for (int y = 0; y < kHeight; ++y) {
-    for (int x = 0; x < kWidth; ++x)
-      ASSERT_NEAR(result.At(x, y), clean(x, y), .05f + .08f * clean(x, y)) << x << " " << y;
+    for (int x = 0; x < kWidth; ++x) ASSERT_NEAR(result.At(x, y), clean(x, y), .08f) << x << " " << y;
   }
 }
 

@@ -52,6 +52,9 @@ Span GetSpan(int index, int count, int size) {
   return {begin, end, seen_begin, seen_begin + seen_size};
 }
 
+// What stands in for pixels beyond the last one: repeating it would look like a pattern that is worth keeping.
+int Mirror(int i, int size) { return i < size ? i : std::max(2 * size - 1 - i, 0); }
+
 }  // namespace
 
 void Denoise(const HalfImage& color, const HalfImage& output) {
@@ -65,9 +68,8 @@ void Denoise(const HalfImage& color, const HalfImage& output) {
     Picture noisy(h.seen_end - h.seen_begin, v.seen_end - v.seen_begin);
     ForEachRow(noisy.Height(), [&](int y) {
       for (int x = 0; x < noisy.Width(); ++x) {
-        const int from_x = std::min(h.seen_begin + x, color.width - 1),
-                  from_y = std::min(v.seen_begin + y, color.height - 1);
-        *noisy.At(x, y) = exposure * ReadColor(color, from_x, from_y);
+        *noisy.At(x, y) =
+            exposure * ReadColor(color, Mirror(h.seen_begin + x, color.width), Mirror(v.seen_begin + y, color.height));
       }
     });
     const Picture clean = RunNetwork(noisy);

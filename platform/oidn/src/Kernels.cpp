@@ -27,17 +27,23 @@ constexpr int kPixels = 12;
 
 #endif
 
-const Kernels& GetKernels() {
-  static const Kernels kernels = [] {
+std::vector<Kernels> GetAllKernels() {
+  std::vector<Kernels> result;
 #if defined(__x86_64__)
-    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
-        __builtin_cpu_supports("avx512vl")) {
-      return Kernels{avx512::Convolve, avx512::Average};
-    }
-    if (__builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")) return Kernels{avx2::Convolve, avx2::Average};
+  if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
+      __builtin_cpu_supports("avx512vl")) {
+    result.push_back({avx512::Convolve, avx512::Average});
+  }
+  if (__builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")) {
+    result.push_back({avx2::Convolve, avx2::Average});
+  }
 #endif
-    return Kernels{baseline::Convolve, baseline::Average};
-  }();
+  result.push_back({baseline::Convolve, baseline::Average});
+  return result;
+}
+
+const Kernels& GetKernels() {
+  static const Kernels kernels = GetAllKernels().front();
   return kernels;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <vector>
 
 // The loops in which the time goes. They are compiled for several generations of processors; the best that the machine
 // can run is taken.
@@ -49,6 +50,8 @@ struct Kernels {
   void (*average)(const AverageRow& row);
 };
 
+// All that this machine can run, the fastest first.
+std::vector<Kernels> GetAllKernels();
 const Kernels& GetKernels();
 
 }  // namespace oidn
