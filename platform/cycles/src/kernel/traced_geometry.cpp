@@ -25,14 +25,11 @@ bool IsFinite(const Transform& t) {
   return std::isfinite(sum);
 }
 
-bool IsFlat(const Transform& t) {
-  const Transform inverse = transform_inverse(t);
-  return is_zero({inverse.x.x, inverse.y.x, inverse.z.x}) || !IsFinite(inverse);
+float Volume(const Transform& t) {
+  return dot(transform_column(t, 0), cross(transform_column(t, 1), transform_column(t, 2)));
 }
-
-bool IsMirrored(const Transform& t) {
-  return dot(transform_column(t, 0), cross(transform_column(t, 1), transform_column(t, 2))) < 0;
-}
+bool IsFlat(const Transform& t) { return !std::isfinite(1 / Volume(t)); }
+bool IsMirrored(const Transform& t) { return Volume(t) < 0; }
 
 bool StopWhenCancelled(void* cancelled, double) { return !*static_cast<const std::atomic<bool>*>(cancelled); }
 
@@ -84,8 +81,8 @@ struct TracedGeometry::Tree {
   Tree& operator=(const Tree&) = delete;
   ~Tree() { rtcReleaseScene(scene); }
 
-  void Attach(RTCGeometry geometry) {
-    rtcAttachGeometry(scene, geometry);
+  void Attach(RTCGeometry geometry, uint32_t id) {
+    rtcAttachGeometryByID(scene, geometry, id);
     rtcReleaseGeometry(geometry);
   }
 
@@ -174,7 +171,7 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(RTCDevice device, co
       rtcSetGeometryMask(parts[i], placement.visibility);
       rtcCommitGeometry(parts[i]);
     });
-    for (const RTCGeometry part : parts) tree->Attach(part);
+    for (size_t i = 0; i < parts.size(); ++i) tree->Attach(parts[i], static_cast<uint32_t>(i));
     if (!tree->Commit(cancelled)) return nullptr;
     g.still_tree_ = std::move(tree);
   }
@@ -205,28 +202,56 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(RTCDevice device, co
     LendBuffer(part, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, *mesh.positions, mesh.positions->size());
     SetTriangles(part, *mesh.triangles, mesh.positions->size());
     rtcCommitGeometry(part);
-    tree.Attach(part);
+    tree.Attach(part, 0);
     tree.Commit(cancelled);
   });
   if (cancelled) return nullptr;
 
-  if (!g.placed_.empty()) {
-    auto tree = std::make_shared<Tree>(device);
-    tree->instanced = g.mesh_trees_;
-    std::vector<RTCGeometry> parts(g.placed_.size());
-    tbb::parallel_for(size_t{0}, parts.size(), [&](size_t i) {
-      const InstanceData& instance = (*scene.instances)[g.placed_[i]];
-      parts[i] = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
-      rtcSetGeometryInstancedScene(parts[i], g.mesh_trees_[instance.mesh]->scene);
-      rtcSetGeometryTransform(parts[i], 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
-      rtcSetGeometryMask(parts[i], instance.visibility);
-      rtcCommitGeometry(parts[i]);
-    });
-    for (const RTCGeometry part : parts) tree->Attach(part);
-    if (!tree->Commit(cancelled)) return nullptr;
-    g.placed_tree_ = std::move(tree);
+  if (g.SettlePlaced(previous.get())) {
+    g.placed_tree_ = previous->placed_tree_;
+  } else {
+    g.placed_tree_ = g.PlaceInstances(device, 0, g.settled_count_, cancelled);
   }
-  return geometry;
+  g.moving_tree_ = g.PlaceInstances(device, g.settled_count_, g.placed_.size(), cancelled);
+  return cancelled ? nullptr : geometry;
+}
+
+bool TracedGeometry::SettlePlaced(const TracedGeometry* previous) {
+  settled_count_ = placed_.size();
+  if (!previous || !previous->placed_tree_) return false;
+
+  std::vector<bool> was_settled(previous->instances_->size());
+  for (size_t i = 0; i < previous->settled_count_; ++i) was_settled[previous->placed_[i]] = true;
+  const auto stands = [&](uint32_t index) {
+    if (index >= was_settled.size() || !was_settled[index]) return false;
+    const InstanceData &now = (*instances_)[index], &before = (*previous->instances_)[index];
+    return now.object_to_world == before.object_to_world && now.visibility == before.visibility &&
+           meshes_[now.mesh] == previous->meshes_[before.mesh];
+  };
+  const auto moved = std::stable_partition(placed_.begin(), placed_.end(), stands);
+  const auto moved_count = static_cast<size_t>(placed_.end() - moved);
+  if (moved_count * 4 > placed_.size()) return false;
+  settled_count_ -= moved_count;
+  return settled_count_ == previous->settled_count_;
+}
+
+std::shared_ptr<const TracedGeometry::Tree> TracedGeometry::PlaceInstances(RTCDevice device, size_t begin, size_t end,
+                                                                           const std::atomic<bool>& cancelled) const {
+  if (begin == end || cancelled) return nullptr;
+  auto tree = std::make_shared<Tree>(device);
+  tree->instanced = mesh_trees_;
+  std::vector<RTCGeometry> parts(end - begin);
+  tbb::parallel_for(begin, end, [&](size_t i) {
+    const InstanceData& instance = (*instances_)[placed_[i]];
+    const RTCGeometry part = parts[i - begin] = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
+    rtcSetGeometryInstancedScene(part, mesh_trees_[instance.mesh]->scene);
+    rtcSetGeometryTransform(part, 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
+    rtcSetGeometryMask(part, instance.visibility);
+    rtcCommitGeometry(part);
+  });
+  for (size_t i = begin; i < end; ++i) tree->Attach(parts[i - begin], static_cast<uint32_t>(i));
+  tree->Commit(cancelled);
+  return tree;
 }
 
 Hit TracedGeometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
@@ -264,6 +289,7 @@ bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit, Hi
   FilterContext context(this, filter);
   if (still_tree_) rtcIntersect1(still_tree_->scene, &context, &query);
   if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
+  if (moving_tree_) rtcIntersect1(moving_tree_->scene, &context, &query);
   const RTCHit& found = query.hit;
   if (found.geomID == RTC_INVALID_GEOMETRY_ID) return false;
   hit = MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
@@ -290,6 +316,7 @@ void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visi
   context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
   if (still_tree_) rtcIntersect16(valid, still_tree_->scene, &context, &query);
   if (placed_tree_) rtcIntersect16(valid, placed_tree_->scene, &context, &query);
+  if (moving_tree_) rtcIntersect16(valid, moving_tree_->scene, &context, &query);
 
   const RTCHit16& found = query.hit;
   for (int i = 0; i < count; ++i) {
@@ -305,6 +332,7 @@ bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* 
   FilterContext context(this, filter);
   if (still_tree_) rtcOccluded1(still_tree_->scene, &context, &query);
   if (placed_tree_ && query.tfar >= 0) rtcOccluded1(placed_tree_->scene, &context, &query);
+  if (moving_tree_ && query.tfar >= 0) rtcOccluded1(moving_tree_->scene, &context, &query);
   return query.tfar < 0;
 }
 

@@ -79,6 +79,11 @@ class TracedGeometry {
     bool operator<(const Placement& other) const;
   };
 
+  // Splits placed_ into what stands as it did and what moved. True when placed_tree_ of the previous snapshot fits.
+  bool SettlePlaced(const TracedGeometry* previous);
+  std::shared_ptr<const Tree> PlaceInstances(RTCDevice device, size_t begin, size_t end,
+                                             const std::atomic<bool>& cancelled) const;
+
   Hit MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
               float3 normal) const;
 
@@ -88,8 +93,12 @@ class TracedGeometry {
 
   std::vector<Placement> still_;  // one a geometry of still_tree_
   std::shared_ptr<const Tree> still_tree_;
-  std::vector<uint32_t> placed_;  // instance of the scene by geometry of placed_tree_
-  std::shared_ptr<const Tree> placed_tree_;
+
+  // Instances of the scene that have a geometry of their own: first those of placed_tree_, then those that moved
+  // lately. While one of a million objects is dragged about, only the small tree changes.
+  std::vector<uint32_t> placed_;
+  size_t settled_count_ = 0;
+  std::shared_ptr<const Tree> placed_tree_, moving_tree_;
 };
 
 }  // namespace ccl
