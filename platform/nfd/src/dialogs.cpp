@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cctype>
 #include <filesystem>
 #include <memory>
@@ -47,6 +48,17 @@ void AddFilters(GtkFileChooser* chooser, const std::vector<Filter>& filters) {
     AddFilter(chooser, name + ")", patterns);
   }
   if (!filters.empty()) AddFilter(chooser, "All files", {"*"});
+}
+
+// With large fonts the chooser asks for more than the screen has.
+void FitToScreen(GtkWidget* dialog) {
+  GdkRectangle screen;
+  gdk_monitor_get_workarea(
+      gdk_display_get_monitor_at_window(gtk_widget_get_display(dialog), gtk_widget_get_window(dialog)), &screen);
+  int width = 0;
+  int height = 0;
+  gtk_window_get_size(GTK_WINDOW(dialog), &width, &height);
+  gtk_window_resize(GTK_WINDOW(dialog), std::min(width, screen.width * 4 / 5), std::min(height, screen.height * 4 / 5));
 }
 
 std::vector<std::string> GetPaths(GtkFileChooser* chooser) {
@@ -106,6 +118,7 @@ std::vector<std::string> ShowDialog(const DialogOptions& options) {
   const Labels labels = GetLabels(options.kind);
   const Widget dialog(gtk_file_chooser_dialog_new(labels.title, nullptr, labels.action, "_Cancel", GTK_RESPONSE_CANCEL,
                                                   labels.accept, GTK_RESPONSE_ACCEPT, nullptr));
+  g_signal_connect_after(dialog.get(), "map", G_CALLBACK(FitToScreen), nullptr);
   GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog.get());
   gtk_dialog_set_default_response(GTK_DIALOG(dialog.get()), GTK_RESPONSE_ACCEPT);
   gtk_file_chooser_set_select_multiple(chooser, options.kind == DialogKind::kOpenMultiple);
