@@ -74,8 +74,9 @@ EMBLEM = """
 HOST = ('<path d="M4 11v9.500h16V11" fill="#e8edf2" stroke="none"/><path d="M12 2 1.5 11.500h21z" fill="#3d7dca" stroke="none"/>'
         '<path d="M10 20.500v-6h4v6z" fill="#7a8794" stroke="none"/>')
 
-PICKER = ('<g stroke="#000" stroke-width="4.5">{0}</g><g stroke="#fff" stroke-width="1.8">{0}</g>'
-          ).format('<path d="M12 2.500v6M12 15.500v6M2.5 12h6M15.5 12h6"/>')
+# 16 pixels large, so one is 1.5 wide here: the lines meet the pixels exactly, or they would be grey.
+PICKER = ('<g stroke-linecap="butt"><path d="M12 0v9M12 15v9M0 12h9M15 12h9" stroke="#000" stroke-width="6"/>'
+          '<path d="M12 1.5v6M12 16.5v6M1.5 12h6M16.5 12h6" stroke-width="3"/></g>')
 
 SPLASH = """<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600" viewBox="0 0 800 600">
 <defs>
