@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "config/AppGlobals.h"
+#include "gui/DpiScale.h"
 #include "gui/ImGui.h"
 #include "gui/PanelRequests.h"
 #include "world/Material.h"
@@ -35,7 +36,8 @@ void ImInfoPickDisplay::Draw(world::World& world) {
   if (results_.empty()) return;
 
   ImGui::PushStyleColor(ImGuiCol_PopupBg, IM_COL32(40, 41, 42, 255));
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {4, 4});
+  const float padding = 4 * world.ctx().get<DpiScale>().GetScale();
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {padding, padding});
   if (ImGui::BeginPopup(kPopup, ImGuiWindowFlags_AlwaysAutoResize)) {
     const world::PickingResult& newest = results_.back();
     ImGui::AlignTextToFramePadding();
