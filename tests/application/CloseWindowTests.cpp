@@ -1,10 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <cstdlib>
 #include <thread>
 
-#include "../util/TemporaryFolder.h"
+#include "HomeFolder.h"
 #include "application/AppState.h"
 #include "config/AppGlobals.h"
 
@@ -14,8 +13,7 @@
 namespace {
 
 TEST(CloseWindow, EndsTheRunAndKeepsTheSettings) {
-  const TemporaryFolder home;
-  setenv("HOME", static_cast<const util::Path&>(home).ToString().c_str(), 1);
+  const HomeFolder home;
   VirtualScreen screen;
   if (!screen.IsValid()) GTEST_SKIP() << "There is no Xvfb.";
 

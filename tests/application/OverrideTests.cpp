@@ -165,6 +165,7 @@ TEST_F(JsonOverrides, LeaveWhatTheyCantChange) {
     EXPECT_EQ(lamp_.Get<world::Light>(), lamp) << json;
   }
   EXPECT_THROW(Apply(R"({"materials": [{}]})"), nlohmann::json::exception);
+  EXPECT_THROW(Apply(R"({"camera": 60})"), std::invalid_argument);
 }
 
 }  // namespace

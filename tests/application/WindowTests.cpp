@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <cstdlib>
 #include <functional>
 #include <stdexcept>
 
-#include "../util/TemporaryFolder.h"
 #include "AppWorld.h"
+#include "HomeFolder.h"
 #include "gui/ImGui.h"
 #include "gui/PanelRequests.h"
 #include "nfd_control.h"
@@ -25,17 +24,12 @@ namespace {
 class WindowTest : public testing::Test {
  protected:
   WindowTest() {
-    setenv("HOME", folder_.operator const util::Path&().ToString().c_str(), 1);
     run_ = std::make_unique<AppWorld>(config::HostAppDescriptor(config::HostAppDescriptor::Type::kStandalone, "", ""),
                                       util::Path(),
                                       CommandLineOptions{.ui_capture = gui::UiCaptureOptions{{640, 480}},
                                                          .camera_resolution = cgmath::Size<int>{80, 60},
                                                          .render_spp = 1});
     GetWorld().ctx().emplace<world::SceneImportRequest>(util::Path(TEST_DATA_DIR) / "../../samples/materials.glb");
-  }
-  ~WindowTest() override {
-    run_.reset();
-    setenv("HOME", home_.c_str(), 1);
   }
 
   world::World& GetWorld() { return run_->world; }
@@ -81,8 +75,8 @@ class WindowTest : public testing::Test {
           {.type = kWait, .frames = 2}});
   }
 
+  HomeFolder home_;
   TemporaryFolder folder_;
-  std::string home_ = std::getenv("HOME");
   std::unique_ptr<AppWorld> run_;
 };
 

@@ -117,6 +117,11 @@ TEST_F(CrashReports, AnUncaughtExceptionIsReportedWithItsMessage) {
   EXPECT_THAT(ReadFile(FindReports()[0]), HasSubstr("\nuncaught exception: no more paint\n"));
 }
 
+TEST_F(CrashReports, ASignalFromOutsideEndsTheProgramToo) {
+  for (const int signal : {SIGABRT, SIGSEGV}) EXPECT_EQ(Crash([signal] { kill(getpid(), signal); }), signal);
+  EXPECT_EQ(FindReports().size(), 2u);
+}
+
 TEST_F(CrashReports, TheHostsOwnHandlerIsCalledAndComesBack) {
   const auto with_host_handler = [this](bool close_first) {
     const pid_t child = fork();

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
@@ -66,7 +67,8 @@ TEST_F(Program, RendersToFiles) {
   const auto is_orange = [](float half) {
     return testing::Pointwise(testing::FloatNear(0.02f), std::vector<float>{1, half, 0});
   };
-  const std::string albedo = std::string("wall.obj --render.method albedo --post.tonemapper Linear") + kSmall;
+  const std::string albedo =
+      std::string("wall.obj --render.method albedo --post.tonemapper Linear --post.denoise false") + kSmall;
 
   const Outcome exr = Run(albedo + "--output a.EXR");
   EXPECT_EQ(exr.exit_code, 0) << exr.errors;
@@ -86,7 +88,9 @@ TEST_F(Program, WaitsForTheImagesOfThePicture) {
   EXPECT_GT(color.at(1), 0.1f);
   EXPECT_LT(color.at(0), 0.05f);
 
-  EXPECT_EQ(Run("wall.obj --env.hdri wall.obj --output b.exr").exit_code, 4);
+  const Outcome no_image = Run("wall.obj --env.hdri wall.mtl --output b.exr");
+  EXPECT_EQ(no_image.exit_code, 4);
+  EXPECT_EQ(no_image.errors, "lumentide: Failed to load image 'wall.mtl': Failed to load image from disk\n");
 }
 
 TEST_F(Program, PrintsTheSceneWithItsOverrides) {
@@ -101,6 +105,12 @@ TEST_F(Program, PrintsTheSceneWithItsOverrides) {
   EXPECT_EQ(scene["sketchup"]["materials"][0], (nlohmann::json{{"name", "Paint"}, {"type", "PBR"}}));
 }
 
+TEST_F(Program, TellsAllThatIsWrongWithAnOverride) {
+  Write("changes.json", R"({"materials": [{"name": "Oak"}, {"name": "Elm"}], "lights": [{"name": "Moon"}]})");
+  const Outcome run = Run("wall.obj --dump-scene --override changes.json");
+  for (const char* name : {"'Oak'", "'Elm'", "'Moon'"}) EXPECT_THAT(run.errors, HasSubstr(name));
+}
+
 TEST_F(Program, AsksForAScreenToOpenAWindow) {
   const Outcome run = Run("wall.obj");
   EXPECT_EQ(run.exit_code, 1);
@@ -112,6 +122,7 @@ TEST_F(Program, FailsWithoutAPicture) {
   const Outcome broken = Run("broken.glb --output a.png");
   EXPECT_EQ(broken.exit_code, 4);
   EXPECT_THAT(broken.errors, HasSubstr("broken.glb"));
+  EXPECT_EQ(std::ranges::count(broken.errors, '\n'), 1) << broken.errors;
 
   const Outcome unwritable = Run(std::string("wall.obj --output /proc/a.png") + kSmall);
   EXPECT_EQ(unwritable.exit_code, 4);

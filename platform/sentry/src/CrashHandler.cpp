@@ -98,11 +98,11 @@ void HandOn(int signal, siginfo_t* info, void* context) {
   if ((earlier.sa_flags & SA_SIGINFO) && earlier.sa_sigaction) return earlier.sa_sigaction(signal, info, context);
   if (earlier.sa_handler != SIG_DFL && earlier.sa_handler != SIG_IGN) return earlier.sa_handler(signal);
 
-  // The default action follows when this handler returns: the fault happens again, and abort() raises again.
+  // The default action follows when this handler returns: a fault happens again, and a signal that was sent is sent again.
   struct sigaction standard {};
   standard.sa_handler = SIG_DFL;
   sigaction(signal, &standard, nullptr);
-  if (info && info->si_code <= 0 && signal != SIGABRT) raise(signal);  // sent by somebody: it would not happen again
+  if (info && info->si_code <= 0) raise(signal);
 }
 
 void OnSignal(int signal, siginfo_t* info, void* context) {

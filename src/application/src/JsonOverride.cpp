@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include <nlohmann/json.hpp>
+#include <stdexcept>
 #include <string>
 
 #include "OverrideEntities.h"
@@ -22,6 +23,8 @@ void ApplySection(world::World& world, const json& document) {
   const char* key = world::KeyName<Component>::value;
   const auto section = document.find(key);
   if (section == document.end()) return;
+  // The readers of the scene document would take anything else for an empty section.
+  if (!section->is_object()) throw std::invalid_argument(fmt::format("'{}' must be an object", key));
 
   const auto entity = FindFirst<Component>(world);
   if (!entity) return;

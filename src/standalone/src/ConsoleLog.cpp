@@ -1,12 +1,15 @@
 #include "ConsoleLog.h"
 
-#include <spdlog/sinks/stdout_sinks.h>
+#include <spdlog/sinks/base_sink.h>
 #include <spdlog/spdlog.h>
 #include <unistd.h>
 
-#include <chrono>
+#include <cstdio>
 #include <exception>
 #include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
 
 #include "config/AppGlobals.h"
 #include "logging/Log.h"
@@ -14,37 +17,43 @@
 namespace standalone {
 namespace {
 
-// A failure is reported where it happens and again by each who waited for it. The first report names the cause; the
-// others follow at once and stay in the log file.
-class CauseSink final : public spdlog::sinks::stderr_sink_mt {
- public:
-  void log(const spdlog::details::log_msg& message) override {
-    if (message.level >= spdlog::level::err) {
-      const auto since_last = message.time - last_error_;
-      last_error_ = message.time;
-      if (since_last < std::chrono::milliseconds(250)) return;
-    }
-    spdlog::sinks::stderr_sink_mt::log(message);
-  }
+// Whether the line only passes on a failure whose cause another line tells.
+bool IsPassedOn(std::string_view line) {
+  return line.starts_with("Task '") || line.starts_with("Failed to save render result as ") ||
+         line.ends_with("': Failed to load scene from file");
+}
 
- private:
-  spdlog::log_clock::time_point last_error_;  // the logger writes from one thread
+// Standard error, with each failure once. The log file has all lines.
+class ConsoleSink final : public spdlog::sinks::base_sink<std::mutex> {
+  void sink_it_(const spdlog::details::log_msg& message) override {
+    const std::string_view line(message.payload.data(), message.payload.size());
+    if (IsPassedOn(line) || line == last_line_) return;
+    last_line_ = line;
+
+    spdlog::memory_buf_t text;
+    formatter_->format(message, text);
+    std::fwrite(text.data(), 1, text.size(), stderr);
+  }
+  void flush_() override { std::fflush(stderr); }
+
+  std::string last_line_;
 };
 
 }  // namespace
 
 ConsoleLog::ConsoleLog() {
-  const auto console = std::make_shared<CauseSink>();
+  const auto console = std::make_shared<ConsoleSink>();
   console->set_level(spdlog::level::warn);
   // On a terminal a line of progress may stand there already.
   console->set_pattern(isatty(STDERR_FILENO) ? "\r\x1b[Klumentide: %v" : "lumentide: %v");
 
+  // Until the file is open. The library's own logger would write to standard output.
+  spdlog::set_default_logger(std::make_shared<spdlog::logger>("console", console));
   try {
     Log::Init(config::AppGlobals::GetLogFilePath(), false, false);
     spdlog::default_logger()->sinks().push_back(console);
   } catch (const std::exception& error) {
     // A home folder that can't be written is no reason not to render.
-    spdlog::set_default_logger(std::make_shared<spdlog::logger>("console", console));
     spdlog::warn("There will be no log file: {}", error.what());
   }
 }

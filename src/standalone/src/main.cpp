@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int kNotStarted = 1;
-constexpr int kInterrupted = 130;
 
 // While it lives, the first interruption ends the run in order, and a second one at once.
 class InterruptionHandler {
@@ -31,18 +30,19 @@ class InterruptionHandler {
   InterruptionHandler(const InterruptionHandler&) = delete;
   InterruptionHandler& operator=(const InterruptionHandler&) = delete;
 
-  bool WasInterrupted() const { return was_interrupted_; }
+  // As a shell reports it; 0 without an interruption.
+  int GetExitCode() const { return signal_ == 0 ? 0 : 128 + signal_; }
 
  private:
   static constexpr int kSignals[] = {SIGINT, SIGTERM};
 
-  static void Stop(int) {
-    was_interrupted_ = 1;
+  static void Stop(int signal) {
+    signal_ = signal;
     app_->RequestStop();
   }
 
   static inline application::AppState* app_ = nullptr;
-  static inline volatile std::sig_atomic_t was_interrupted_ = 0;
+  static inline volatile std::sig_atomic_t signal_ = 0;
 };
 
 bool HasScreen() {
@@ -58,7 +58,8 @@ int Run(const application::CommandLineOptions& options) {
                             PlatformUtils::GetModuleDirectory().value_or(util::Path()), options);
   const InterruptionHandler interruptions(app);
   app.RunSync();
-  return interruptions.WasInterrupted() ? kInterrupted : app.GetExitCode();
+  const int interrupted = interruptions.GetExitCode();
+  return interrupted != 0 ? interrupted : app.GetExitCode();
 }
 
 }  // namespace
