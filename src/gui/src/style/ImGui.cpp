@@ -119,6 +119,7 @@ bool BeginChild(const char* id, const ImVec2& size, ImGuiChildFlags child_flags,
 
 void IndeterminateProgressBar(const ImVec2& size, const char* overlay) {
   constexpr float kLength = 0.2f;  // of the whole
+  constexpr double kSteps = 30;    // a second; each one draws the window anew, which costs much without a GPU
 
   ImGuiWindow* window = GetCurrentWindow();
   if (window->SkipItems) return;
@@ -128,7 +129,8 @@ void IndeterminateProgressBar(const ImVec2& size, const char* overlay) {
   ItemSize(box, style.FramePadding.y);
   if (!ItemAdd(box, 0)) return;
 
-  const float start = static_cast<float>(std::fmod(GetTime(), 1.0)) * (1 + kLength) - kLength;
+  const double time = std::floor(GetTime() * kSteps) / kSteps;
+  const float start = static_cast<float>(std::fmod(time, 1.0)) * (1 + kLength) - kLength;
   RenderFrame(box.Min, box.Max, GetColorU32(ImGuiCol_FrameBg), true, style.FrameRounding);
   RenderRectFilledRangeH(window->DrawList, box, GetColorU32(ImGuiCol_PlotHistogram), std::max(start, 0.0f),
                          std::min(start + kLength, 1.0f), style.FrameRounding);
