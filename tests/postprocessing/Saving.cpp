@@ -5,6 +5,7 @@
 #include "Chain.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "world/AppRequests.h"
+#include "world/Notifications.h"
 #include "world/SaveRequests.h"
 #include "world/ToneMappingData.h"
 
@@ -71,6 +72,13 @@ TEST_F(Saving, WritesTheToneMappedPictureIntoAPngOnceItHasArrived) {
   RequestPng("b.png");
   save_.OnDestroy(world_);
   EXPECT_THAT(Read("b.png"), is_picture);
+}
+
+TEST_F(Saving, TellsTheUserWhenAFileCannotBeWritten) {
+  world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "nowhere" / "a.exr",
+                                                    world_.ctx().get<world::DenoiseOutput>().image);
+  save_.OnUpdate(world_);
+  EXPECT_TRUE(world_.ctx().contains<world::DisplayNotificationRequests>());
 }
 
 TEST_F(Saving, EndsARunForAFileWithAnErrorWhenThereIsNone) {

@@ -1,9 +1,13 @@
 #include "postprocessing/RenderResultSaveSystem.h"
 
+#include <fmt/format.h>
 #include <spdlog/spdlog.h>
+
+#include <string>
 
 #include "postprocessing/SaveRenderResult.h"
 #include "world/AppRequests.h"
+#include "world/Notifications.h"
 #include "world/SaveRequests.h"
 #include "world/World.h"
 
@@ -20,7 +24,10 @@ void Report(world::World& world, bool saved, std::string_view format, const util
     spdlog::info("Successfully saved render result as {}: {}", format, path);
     EndRunForFile(world, 0);
   } else {
-    spdlog::error("Failed to save render result as {}: {}", format, path);
+    const std::string message = fmt::format("Failed to save render result as {}: {}", format, path);
+    spdlog::error("{}", message);
+    // Who saves from the window reads no log.
+    if (!world.ctx().contains<world::ExitAfterRenderRequest>()) world::DisplayErrorNotification(world, message);
     EndRunForFile(world, world::kNoPictureExitCode);
   }
 }
