@@ -75,8 +75,11 @@ TEST_F(Program, RendersToFiles) {
   EXPECT_EQ(exr.output + exr.errors, "");
   EXPECT_THAT(ReadColor("a.EXR"), is_orange(0.5f));
 
-  const Outcome png = Run(albedo + "--output a.png");
-  EXPECT_EQ(png.exit_code, 0) << png.errors;
+  // A web service that can't be reached is no concern of the user's.
+  const Outcome png =
+      Run(albedo + "--output a.png", "env LUMENTIDE_SERVICE_KEY=key LUMENTIDE_SERVICE_URL=http://127.0.0.1:1");
+  EXPECT_EQ(png.exit_code, 0);
+  EXPECT_EQ(png.errors, "");
   EXPECT_THAT(ReadColor("a.png"), is_orange(0.735f));  // 0.5 as a display wants it
 }
 

@@ -98,7 +98,7 @@ void HandOn(int signal, siginfo_t* info, void* context) {
   if ((earlier.sa_flags & SA_SIGINFO) && earlier.sa_sigaction) return earlier.sa_sigaction(signal, info, context);
   if (earlier.sa_handler != SIG_DFL && earlier.sa_handler != SIG_IGN) return earlier.sa_handler(signal);
 
-  // The default action follows when this handler returns: a fault happens again, and a signal that was sent is sent again.
+  // The process ends when this handler returns: a fault happens again, and a signal that was sent comes once more.
   struct sigaction standard {};
   standard.sa_handler = SIG_DFL;
   sigaction(signal, &standard, nullptr);

@@ -17,17 +17,17 @@
 namespace standalone {
 namespace {
 
-// Whether the line only passes on a failure whose cause another line tells.
-bool IsPassedOn(std::string_view line) {
+// Whether the line only passes on a failure whose cause another line tells, or is about usage data that got lost.
+bool IsForLogFileOnly(std::string_view line) {
   return line.starts_with("Task '") || line.starts_with("Failed to save render result as ") ||
-         line.ends_with("': Failed to load scene from file");
+         line.ends_with("': Failed to load scene from file") || line.starts_with("Failed to make POST request to ");
 }
 
 // Standard error, with each failure once. The log file has all lines.
 class ConsoleSink final : public spdlog::sinks::base_sink<std::mutex> {
   void sink_it_(const spdlog::details::log_msg& message) override {
     const std::string_view line(message.payload.data(), message.payload.size());
-    if (IsPassedOn(line) || line == last_line_) return;
+    if (IsForLogFileOnly(line) || line == last_line_) return;
     last_line_ = line;
 
     spdlog::memory_buf_t text;
