@@ -496,7 +496,7 @@ def materials():
     scene.place("Table", rounded_box((4.4, 0.1, 2.6), 0.04, (0, -0.05, 0)), paper)
     for name, size, centre in (("Softbox above", (5.0, 0.05, 3.6), (0.3, 2.1, -0.6)),
                                ("Softbox left", (0.05, 2.0, 2.6), (-2.6, 1.1, 0.4)),
-                               ("Softbox behind", (1.6, 1.8, 0.05), (2.4, 1.1, -2.6))):
+                               ("Softbox behind", (1.6, 1.8, 0.05), (3.0, 1.0, -2.6))):
         scene.place(name, box(size, centre), glow)
 
     # A ball with a groove on a ring: round, flat and concave parts show how a material takes the light.
