@@ -134,7 +134,13 @@ void IndeterminateProgressBar(const ImVec2& size, const char* overlay) {
   RenderFrame(box.Min, box.Max, GetColorU32(ImGuiCol_FrameBg), true, style.FrameRounding);
   RenderRectFilledRangeH(window->DrawList, box, GetColorU32(ImGuiCol_PlotHistogram), std::max(start, 0.0f),
                          std::min(start + kLength, 1.0f), style.FrameRounding);
-  if (overlay) RenderTextClipped(box.Min, box.Max, overlay, nullptr, nullptr, {0.5f, 0.5f}, &box);
+  if (!overlay) return;
+
+  // The whole text, also what follows a "##". Of a path that is too long the end says more than the start.
+  const ImVec2 free_space = box.GetSize() - CalcTextSize(overlay);
+  const ImVec2 text_position = box.Min + ImVec2(free_space.x > 0 ? free_space.x / 2 : free_space.x, free_space.y / 2);
+  const ImVec4 clip = box.ToVec4();
+  window->DrawList->AddText(nullptr, 0, text_position, GetColorU32(ImGuiCol_Text), overlay, nullptr, 0, &clip);
 }
 
 bool ImageButton(const char* id, ImTextureID texture, const ImVec2& size, const ImVec2& uv0, const ImVec2& uv1,
