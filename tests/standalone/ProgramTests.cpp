@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <nlohmann/json.hpp>
@@ -127,9 +128,10 @@ TEST_F(Program, FailsWithoutAPicture) {
   EXPECT_THAT(broken.errors, HasSubstr("broken.glb"));
   EXPECT_EQ(std::ranges::count(broken.errors, '\n'), 1) << broken.errors;
 
-  const Outcome unwritable = Run(std::string("wall.obj --output /proc/a.png") + kSmall);
-  EXPECT_EQ(unwritable.exit_code, 4);
-  EXPECT_THAT(unwritable.errors, HasSubstr("/proc/a.png"));
+  std::filesystem::create_symlink("/dev/full", (folder_ / "full.png").ToString());
+  const Outcome full_disk = Run(std::string("wall.obj --output full.png") + kSmall);
+  EXPECT_EQ(full_disk.exit_code, 4);
+  EXPECT_THAT(full_disk.errors, HasSubstr("full.png"));
 }
 
 TEST_F(Program, EndsWhenItIsInterrupted) {

@@ -1,6 +1,7 @@
 #include "CommandLine.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 #include <CLI/CLI.hpp>
 
 #include <cmath>
@@ -34,9 +35,14 @@ std::string CheckOutput(const std::string& text) {
     return fmt::format("'{}' must end in .png or .exr.", text);
   }
   if (path.ExistsAsDirectory()) return fmt::format("'{}' is a folder.", text);
-  const util::Path folder = path.GetParent();
-  if (folder.IsEmpty() || folder.ExistsAsDirectory()) return {};
-  return fmt::format("The folder '{}' doesn't exist.", folder);
+  const util::Path folder = path.GetParent().IsEmpty() ? util::Path(".") : path.GetParent();
+  if (!folder.ExistsAsDirectory()) return fmt::format("The folder '{}' doesn't exist.", folder);
+
+  const auto is_protected = [](const util::Path& place) {
+    return place.Exists() && access(place.ToString().c_str(), W_OK) != 0;
+  };
+  if (is_protected(path) || is_protected(folder)) return fmt::format("'{}' can't be written.", text);
+  return {};
 }
 
 std::string CheckOverride(const std::string& text) {
