@@ -10,6 +10,7 @@
 #include "LogLines.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "application/AppState.h"
+#include "gui/ImGui.h"
 #include "world/Animation.h"
 #include "world/AppRequests.h"
 #include "world/SketchUpModel.h"
@@ -38,8 +39,8 @@ class ScriptedSystem final : public ISystem {
 
 class RunTest : public testing::Test {
  protected:
-  static std::shared_ptr<AppLoop> MakeLoop() {
-    return std::make_shared<AppLoop>(kSketchUp, util::Path(), CommandLineOptions{.hidden_window = true});
+  static std::shared_ptr<AppLoop> MakeLoop(const CommandLineOptions& options = {.hidden_window = true}) {
+    return std::make_shared<AppLoop>(kSketchUp, util::Path(), options);
   }
 
   static void AddScript(AppLoop& loop, std::function<void()> script) {
@@ -98,11 +99,15 @@ TEST_F(RunTest, StartsAnewAfterTheFrameInWhichItIsAskedTo) {
 }
 
 TEST_F(RunTest, GoesOnAfterAFrameThatFailed) {
-  const auto loop = MakeLoop();
+  const auto loop = MakeLoop({.ui_capture = gui::UiCaptureOptions()});
   loop->Start(host_slot_);
   int frames = 0;
   AddScript(*loop, [&] {
+    ImGui::Begin("Panel");
+    ImGui::BeginChild("Part of it");
     if (++frames == 1) throw std::runtime_error("no luck");
+    ImGui::EndChild();
+    ImGui::End();
   });
   {
     LogLines log;
