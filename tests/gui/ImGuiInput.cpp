@@ -68,6 +68,19 @@ TEST_F(ImGuiInput, ShortcutsNeedExactlyTheirModifiers) {
   EXPECT_FALSE(press({Key::kCtrl, Key::kA}));
 }
 
+TEST_F(ImGuiInput, ShortcutsCountWhenTheModifierIsReleasedAtOnce) {
+  input.OnInput(KeyboardKey{Key::kCtrl, true});
+  BeginFrame();
+  for (const KeyboardKey& event :
+       {KeyboardKey{Key::kS, true}, KeyboardKey{Key::kCtrl, false}, KeyboardKey{Key::kS, false}}) {
+    input.OnInput(event);
+  }
+  BeginFrame();
+  EXPECT_TRUE(ImGui::IsKeyChordPressed(ImGuiKeyModFlags_Ctrl, Key::kS));
+  BeginFrame();
+  EXPECT_FALSE(ImGui::GetIO().KeyCtrl);
+}
+
 TEST(GlfwKeys, HaveTheirPlaceAmongTheKeys) {
   const std::pair<int, Key> cases[] = {
       {GLFW_KEY_TAB, FindKey("Tab")},

@@ -19,6 +19,10 @@ bool IsCharacterKey(Key key) {
          (key >= Key::kApostrophe && key <= Key::kGraveAccent) || (key >= Key::kKeypad0 && key <= Key::kKeypadEqual);
 }
 
+bool IsModifier(Key key) {
+  return (key >= Key::kLeftCtrl && key <= Key::kRightSuper) || (key >= Key::kCtrl && key <= Key::kSuper);
+}
+
 // Hands over the events of one frame. Each function returns false when its event must wait for the next frame.
 class Frame {
  public:
@@ -48,8 +52,11 @@ class Frame {
     const auto key = static_cast<size_t>(event.key);
     if (event.key >= Key::kNone || io_.KeysDown[key] == event.down) return true;
     if (keys_changed_[key] || typed_ || buttons_changed_.any()) return false;
+    // A key that went down in this frame is a shortcut only with the modifiers of that moment.
+    if (IsModifier(event.key) && chord_changed_) return false;
     io_.KeysDown[key] = event.down;
     keys_changed_.set(key);
+    chord_changed_ |= !IsModifier(event.key);
     other_key_changed_ |= !IsCharacterKey(event.key);
     io_.KeyCtrl = IsDown(Key::kCtrl);
     io_.KeyShift = IsDown(Key::kShift);
@@ -86,6 +93,7 @@ class Frame {
   bool scrolled_ = false;
   bool typed_ = false;
   bool other_key_changed_ = false;
+  bool chord_changed_ = false;  // a key that isn't a modifier
   std::bitset<kMouseButtons> buttons_changed_;
   std::bitset<static_cast<size_t>(Key::kNone)> keys_changed_;
 };
