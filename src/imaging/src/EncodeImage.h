@@ -10,7 +10,7 @@
 
 namespace imaging {
 
-// Where the pixels lie and how far apart; they are of the type that the specification of the picture names.
+// Where the pixels lie and how far apart; they are of the type that the ImageSpec names.
 struct PixelRun {
   const void* data = nullptr;
   OIIO::stride_t pixel_stride = OIIO::AutoStride;
