@@ -41,17 +41,17 @@ class MissingImages : public testing::Test {
 };
 
 TEST_F(MissingImages, AreListedOncePerFile) {
-  const util::UUID a = CreateImage("wood.png", "/nowhere/wood.png", true);
-  const util::UUID b = CreateImage("wood.png", "/nowhere/wood.png", true);
+  const util::UUID a = CreateImage("wood.png", TEST_DATA_DIR "/absent.png", true);
+  const util::UUID b = CreateImage("wood.png", TEST_DATA_DIR "/absent.png", true);
   const util::UUID unreadable = CreateImage("", present);
   CreateImage("fine", TEST_DATA_DIR "/WorldTests.cpp", true);
 
   const std::vector<MissingImageFile> missing = GetMissingImageFiles(world);
 
   ASSERT_EQ(missing.size(), 2);
-  EXPECT_EQ(missing[0].path, "wood.png");
-  EXPECT_THAT(missing[0].image_ids, UnorderedElementsAre(a, b));
-  EXPECT_THAT(missing[1].image_ids, ElementsAre(unreadable));
+  EXPECT_THAT(missing[0].image_ids, ElementsAre(unreadable));
+  EXPECT_EQ(missing[1].path, "wood.png");
+  EXPECT_THAT(missing[1].image_ids, UnorderedElementsAre(a, b));
 }
 
 TEST_F(MissingImages, UseAnImageOfTheModelThatHasTheirName) {
