@@ -4,6 +4,7 @@
 #include <functional>
 #include <stdexcept>
 
+#include "../TestFolder.h"
 #include "AppWorld.h"
 #include "HomeFolder.h"
 #include "gui/ImGui.h"
@@ -29,7 +30,7 @@ class WindowTest : public testing::Test {
                                       CommandLineOptions{.ui_capture = gui::UiCaptureOptions{{640, 480}},
                                                          .camera_resolution = cgmath::Size<int>{80, 60},
                                                          .render_spp = 1});
-    GetWorld().ctx().emplace<world::SceneImportRequest>(util::Path(TEST_DATA_DIR) / "../../samples/materials.glb");
+    GetWorld().ctx().emplace<world::SceneImportRequest>(util::Path(kTestFolder) / "../../samples/materials.glb");
   }
 
   world::World& GetWorld() { return run_->world; }
@@ -98,7 +99,7 @@ TEST_F(WindowTest, PicksWhereTheUserClicks) {
 
 TEST_F(WindowTest, ShowsTheImageThatTheUserChooses) {
   const world::Entity texture = CreateConstantTextureEntity(GetWorld(), {});
-  const util::Path path = util::Path(TEST_DATA_DIR) / "../../resources/icons/about.png";
+  const util::Path path = util::Path(kTestFolder) / "../../resources/icons/about.png";
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {path.ToString()});
   texture.Emplace<gui::RequestImageOpenDialog>();
 

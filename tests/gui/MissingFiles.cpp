@@ -1,5 +1,6 @@
 #include <chrono>
 
+#include "../TestFolder.h"
 #include "InterfaceTest.h"
 #include "nfd_control.h"
 #include "world/ImageData.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-const util::Path kFolder = TEST_DATA_DIR;
+const util::Path kFolder = kTestFolder;
 const util::Path kExistingFile = kFolder / "MissingFiles.cpp";
 
 class MissingFiles : public InterfaceTest {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "../TestFolder.h"
 #include "world/Dirty.h"
 #include "world/ImageData.h"
 #include "world/MissingImages.h"
@@ -37,14 +38,15 @@ class MissingImages : public testing::Test {
   }
 
   World world;
-  const util::Path present = TEST_DATA_DIR "/CMakeLists.txt";
+  const util::Path folder = kTestFolder;
+  const util::Path present = folder / "CMakeLists.txt";
 };
 
 TEST_F(MissingImages, AreListedOncePerFile) {
-  const util::UUID a = CreateImage("wood.png", TEST_DATA_DIR "/absent.png", true);
-  const util::UUID b = CreateImage("wood.png", TEST_DATA_DIR "/absent.png", true);
+  const util::UUID a = CreateImage("wood.png", folder / "absent.png", true);
+  const util::UUID b = CreateImage("wood.png", folder / "absent.png", true);
   const util::UUID unreadable = CreateImage("", present);
-  CreateImage("fine", TEST_DATA_DIR "/WorldTests.cpp", true);
+  CreateImage("fine", folder / "WorldTests.cpp", true);
 
   const std::vector<MissingImageFile> missing = GetMissingImageFiles(world);
 

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "../TestFolder.h"
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
 #include "world/Json.h"
@@ -19,7 +20,7 @@ bool Read(const std::string& text, World& world, const util::Path& model = {}) {
 }
 
 std::string ReadFile(const char* name) {
-  std::ifstream file(std::string(TEST_DATA_DIR "/documents/") + name, std::ios::binary);
+  std::ifstream file(std::string(kTestFolder) + "/documents/" + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
