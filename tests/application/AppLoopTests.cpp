@@ -141,13 +141,14 @@ TEST_F(RunTest, KeepsTheSceneAsTheUserLeftIt) {
   world.ctx().emplace<world::SketchUpModel>();
   world.ctx().emplace<world::SketchUpAnimation>();
   world.ctx().emplace<world::SketchUpScenes>().scenes = {{.include_in_animation = true}};
-  world.ctx().emplace<world::AnimationSettingsOverrides>().override_resolution = true;
+  world.ctx().emplace<world::AnimationSettingsOverrides>(world::AnimationSettingsOverrides{true, 64, 36, true, 7});
   world::CreateCameraEntity(world, {.resolution = {1234, 567}});
+  world::CreateRenderMethodEntity(world, {.samples_per_pixel = 89});
   world.ctx().emplace<world::StartAnimationRequest>();
   loop->RunFrame();
-  ASSERT_TRUE(world.ctx().contains<world::AnimationRenderMode>());
+  ASSERT_EQ(world.get<world::Camera>(world.view<world::Camera>().front()).resolution.width, 64);
   loop->End();
-  EXPECT_THAT(loop->scene_document.value_or(""), HasSubstr("1234"));
+  EXPECT_THAT(loop->scene_document.value_or(""), AllOf(HasSubstr(": 1234"), HasSubstr(": 89")));
 }
 
 TEST_F(RunTest, LeavesNoThreadsBehind) {

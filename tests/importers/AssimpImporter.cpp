@@ -146,6 +146,26 @@ TEST_F(AssimpImport, TurnsShininessIntoRoughness) {
   EXPECT_FLOAT_EQ(color->rgb.b, 0.3f);
 }
 
+// Leaves are pictures whose alpha cuts them out; other pictures of opacity are grey.
+TEST_F(AssimpImport, ReadsOpacityFromTheChannelThatHoldsIt) {
+  folder_.Write("a.mtl",
+                "newmtl Leaf\nmap_Kd leaf.png\nmap_d leaf.png\nnewmtl Veil\nmap_Kd leaf.png\nmap_d veil.png\n");
+  ASSERT_TRUE(Load(
+      folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Leaf\nf 1 2 3\nusemtl Veil\nf 3 2 1\n")));
+
+  const auto get_channel = [&](const char* name) {
+    const auto& material = *FindNamed<world::Material>(world_, name);
+    return FindTexture<world::FloatImageTexture>(world_, material.opacity_id)->channel;
+  };
+  EXPECT_EQ(get_channel("Leaf"), world::Channel::kAlpha);
+  EXPECT_EQ(get_channel("Veil"), world::Channel::kLuminance);
+}
+
+TEST_F(AssimpImport, KeepsSmallTriangles) {
+  ASSERT_TRUE(Load(folder_.Write("ring.obj", "v 0 0 0\nv 0.001 0 0\nv 0 0.001 0\nf 1 2 3\n")));
+  EXPECT_EQ(Count<world::Mesh>(world_), 1);
+}
+
 TEST_F(AssimpImport, ConvertsLightsAndTheCamera) {
   ASSERT_TRUE(Load(WriteGltf(R"("pbrMetallicRoughness":{})", R"("nodes":[{"children":[1,2,3,4,5]},{"mesh":0},
       {"name":"Bulb","translation":[1,2,3],"extensions":{"KHR_lights_punctual":{"light":0}}},

@@ -83,7 +83,7 @@ TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
   const std::pair<std::string, std::string> cases[] = {
       {(folder_ / "scenes").string(), "Failed to load scene: scenes"},
       {folder_.Write("notes.txt", "hello"), "Failed to load scene 'notes.txt': Failed to create importer for scene"},
-      {folder_.Write("b.glb", "broken"), "Failed to load scene 'b.glb': Failed to load scene from file"},
+      {folder_.Write("b.obj", "v 0 0 0\n"), "Failed to load scene 'b.obj': OBJ-file is too small."},
   };
   for (const auto& [path, message] : cases) {
     world_.ctx().emplace<world::SceneImportRequest>(path);

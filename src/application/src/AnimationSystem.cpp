@@ -73,12 +73,12 @@ void AnimationSystem::Start(world::World& world) {
   if (plan.frame_count == 0) return spdlog::error("No animation frames to render");
 
   running_.emplace(Running{.settings = *settings, .plan = std::move(plan), .start = std::chrono::steady_clock::now()});
-  world.ctx().emplace<world::AnimationRenderMode>();
   world.ctx().insert_or_assign(world::AnimationProgress{.total_frames = running_->plan.frame_count});
-  if (running_->plan.animate_shadows) running_->sun_direction = GetSunDirection(world);
+  auto& before = world.ctx().emplace<world::AnimationRenderMode>();
+  if (running_->plan.animate_shadows) before.sun_direction = GetSunDirection(world);
   if (const auto camera = FindFirst<world::Camera>(world)) {
-    running_->look_at = camera->Get<world::Camera>().look_at;
-    running_->resolution = camera->Get<world::Camera>().resolution;
+    before.look_at = camera->Get<world::Camera>().look_at;
+    before.resolution = camera->Get<world::Camera>().resolution;
   }
   ApplyOverrides(world);
   ApplyFrame(world);
@@ -95,7 +95,8 @@ void AnimationSystem::ApplyOverrides(world::World& world) {
   if (overrides.override_samples) {
     progress.samples_override = overrides.samples_per_pixel;
     if (const auto method = FindFirst<world::RenderMethodData>(world)) {
-      running_->samples_per_pixel = method->Get<world::RenderMethodData>().samples_per_pixel;
+      world.ctx().get<world::AnimationRenderMode>().samples_per_pixel =
+          method->Get<world::RenderMethodData>().samples_per_pixel;
     }
     Set(world, &world::RenderMethodData::samples_per_pixel, overrides.samples_per_pixel);
   }
@@ -143,12 +144,13 @@ void AnimationSystem::Finish(world::World& world, bool completed) {
                                                            .output_directory = animation.settings.output_directory});
   }
 
-  if (animation.look_at) Set(world, &world::Camera::look_at, *animation.look_at);
-  if (animation.resolution) Set(world, &world::Camera::resolution, *animation.resolution);
-  if (animation.samples_per_pixel) {
-    Set(world, &world::RenderMethodData::samples_per_pixel, *animation.samples_per_pixel);
+  const auto& before = world.ctx().get<world::AnimationRenderMode>();
+  if (before.look_at) Set(world, &world::Camera::look_at, *before.look_at);
+  if (before.resolution) Set(world, &world::Camera::resolution, *before.resolution);
+  if (before.samples_per_pixel) {
+    Set(world, &world::RenderMethodData::samples_per_pixel, *before.samples_per_pixel);
   }
-  if (animation.sun_direction) SetSunDirection(world, *animation.sun_direction);
+  if (before.sun_direction) SetSunDirection(world, *before.sun_direction);
 
   world.ctx().erase<world::AnimationSettingsOverrides>();
   world.ctx().erase<world::AnimationProgress>();

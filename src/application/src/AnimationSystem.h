@@ -25,12 +25,6 @@ class AnimationSystem final : public ISystem {
     std::chrono::steady_clock::time_point start;
     // Frames of this update level show the camera where it is now. Known once the path tracer has seen it.
     std::optional<std::uint32_t> camera_level;
-
-    // What the animation changes.
-    std::optional<cgmath::LookAt> look_at;
-    std::optional<cgmath::Size<int>> resolution;
-    std::optional<int> samples_per_pixel;
-    std::optional<cgmath::Vector3f> sun_direction;
   };
 
   void Start(world::World& world);

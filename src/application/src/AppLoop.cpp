@@ -8,7 +8,6 @@
 #include <thread>
 #include <utility>
 
-#include "SystemIds.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "config/AppGlobals.h"
 #include "util/MainRunLoop.h"
@@ -103,8 +102,6 @@ void AppLoop::Finish(std::unique_ptr<AppWorld> run) {
 
   if (host_.GetType() == config::HostAppDescriptor::Type::kSketchUp) {
     ApplyLastMessages(*run);
-    // The document holds the scene as the user left it, not as an animation was changing it.
-    run->systems.GetRunner().GetSystem(system_id::kAnimation)->OnDestroy(run->world);
     scene_document = WriteSceneDocument(*run);
   }
   if (host_slot_) host_slot_->reset();

@@ -51,7 +51,9 @@ void LoadScene(const util::Path& path, const std::shared_ptr<imaging::AggregateI
                world::World& world) {
   const auto importer = CreateImporter(path, cache);
   if (!importer) throw std::runtime_error("Failed to create importer for scene");
-  if (!importer->LoadFromFile(path, world)) throw std::runtime_error("Failed to load scene from file");
+  if (importer->LoadFromFile(path, world)) return;
+  const auto* failure = world.ctx().find<ImportFailure>();
+  throw std::runtime_error(failure ? failure->cause : "Failed to load scene from file");
 }
 
 void StartImport(const util::Path& path, world::World& world) {

@@ -20,14 +20,22 @@ namespace {
 // Whether the line only passes on a failure whose cause another line tells, or is about usage data that got lost.
 bool IsForLogFileOnly(std::string_view line) {
   return line.starts_with("Task '") || line.starts_with("Failed to save render result as ") ||
-         line.ends_with("': Failed to load scene from file") || line.starts_with("Failed to make POST request to ");
+         line.starts_with("Failed to make POST request to ");
+}
+
+// Whether the line says what an earlier one did, at most without the folder of the file that it names.
+bool Repeats(std::string_view line, std::string_view earlier) {
+  if (line == earlier) return true;
+  const std::size_t file = line.find('\'') + 1;
+  return file > 0 && earlier.starts_with(line.substr(0, file)) &&
+         earlier.ends_with("/" + std::string(line.substr(file)));
 }
 
 // Standard error, with each failure once. The log file has all lines.
 class ConsoleSink final : public spdlog::sinks::base_sink<std::mutex> {
   void sink_it_(const spdlog::details::log_msg& message) override {
     const std::string_view line(message.payload.data(), message.payload.size());
-    if (IsForLogFileOnly(line) || line == last_line_) return;
+    if (IsForLogFileOnly(line) || Repeats(line, last_line_)) return;
     last_line_ = line;
 
     spdlog::memory_buf_t text;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "util/Path.h"
 #include "world/Forward.h"
 
@@ -10,9 +12,17 @@ class Importer {
  public:
   virtual ~Importer() = default;
 
-  // Adds the file's entities to the world. False, with the cause in the log, when the file holds no scene; may throw.
+  // Adds the file's entities to the world. False, after ReportFailure, when the file holds no scene; may throw.
   // Runs on a worker thread, with a world that nobody else uses.
   virtual bool LoadFromFile(const util::Path& path, world::World& world) const = 0;
 };
+
+// Context value of the world that an importer could not fill.
+struct ImportFailure {
+  std::string cause;
+};
+
+// Tells the log and whoever asked for the import why there is no scene. Returns false.
+bool ReportFailure(const util::Path& path, const std::string& cause, world::World& world);
 
 }  // namespace importer

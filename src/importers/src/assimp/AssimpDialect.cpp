@@ -5,11 +5,8 @@
 
 namespace importer {
 
-std::span<const aiTextureType> GetMetallicRoughnessTypes(const std::string& extension) {
-  static constexpr aiTextureType kTypes[] = {aiTextureType_UNKNOWN};
-  // In other formats the unknown type is really unknown.
-  if (!IsGltf(extension)) return {};
-  return kTypes;
+aiTextureType GetMetallicRoughnessType(const std::string& extension) {
+  return IsGltf(extension) ? aiTextureType_UNKNOWN : aiTextureType_NONE;
 }
 
 std::string GetFileName(const std::string& texture_path, const std::string& extension) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 
 #include <assimp/scene.h>
@@ -10,8 +9,8 @@ namespace importer {
 
 inline bool IsGltf(const std::string& extension) { return extension == ".glb" || extension == ".gltf"; }
 
-// Where a texture of metallic in blue and roughness in green is found.
-std::span<const aiTextureType> GetMetallicRoughnessTypes(const std::string& extension);
+// Where a texture of metallic in blue and roughness in green is found. Nothing has a texture of the type "none".
+aiTextureType GetMetallicRoughnessType(const std::string& extension);
 
 // The file that a material's texture path means. glTF writes blanks and other signs as "%20" and the like.
 std::string GetFileName(const std::string& texture_path, const std::string& extension);

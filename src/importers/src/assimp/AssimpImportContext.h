@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -48,6 +49,10 @@ cgmath::Affine3d ToAffine(const aiMatrix4x4& matrix);
 
 // Makes the material entity and its textures.
 util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index);
+
+// The image entity of the first of the types that the material has a texture of.
+std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
+                                              std::initializer_list<aiTextureType> types);
 
 void ConvertLights(AssimpImportContext& context);
 

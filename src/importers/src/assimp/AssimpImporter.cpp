@@ -37,6 +37,7 @@ const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, con
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
   importer.SetPropertyFloat(AI_CONFIG_PP_GSN_MAX_SMOOTHING_ANGLE, 80.0f);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
+  importer.SetPropertyInteger(AI_CONFIG_PP_FD_CHECKAREA, 0);  // would remove triangles below a square millimetre
   importer.SetPropertyInteger("AI_CONFIG_IMPORT_FBX_IGNORE_UP_DIRECTION", 1);  // GetAxisRows does it
   constexpr unsigned kSteps = aiProcess_JoinIdenticalVertices | aiProcess_Triangulate | aiProcess_GenSmoothNormals |
                               aiProcess_RemoveRedundantMaterials | aiProcess_SortByPType | aiProcess_FindDegenerates |
@@ -177,14 +178,8 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   const std::string extension = util::ToLowerCase(path.GetExtension().ToString());
   Assimp::Importer importer;
   const aiScene* scene = ReadScene(importer, path, extension);
-  if (!scene || !scene->mRootNode) {
-    spdlog::error("Failed to load scene '{}': {}", path, importer.GetErrorString());
-    return false;
-  }
-  if (scene->mNumMeshes == 0) {
-    spdlog::error("Failed to load scene '{}': the scene contains no geometry", path);
-    return false;
-  }
+  if (!scene || !scene->mRootNode) return ReportFailure(path, importer.GetErrorString(), world);
+  if (scene->mNumMeshes == 0) return ReportFailure(path, "the scene contains no geometry", world);
 
   AssimpImportContext context{
       .scene = *scene,
@@ -206,8 +201,7 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   LogSummary(context);
   return true;
 } catch (const std::exception& error) {
-  spdlog::error("Failed to load scene '{}': {}", path, error.what());
-  return false;
+  return ReportFailure(path, error.what(), world);
 }
 
 }  // namespace importer

@@ -1,20 +1,12 @@
 #include <algorithm>
-#include <cctype>
 #include <cmath>
-#include <fstream>
-#include <span>
 
 #include <assimp/GltfMaterial.h>
 #include <assimp/material.h>
 #include <fmt/format.h>
-#include <spdlog/spdlog.h>
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
-#include "imaging/ImageOutput.h"
-#include "util/Files.h"
-#include "util/MD5Hash.h"
-#include "world/ImageData.h"
 #include "world/Material.h"
 #include "world/Texture.h"
 
@@ -32,108 +24,6 @@ std::optional<aiColor4D> GetColor(const aiMaterial& material, const char* key) {
 }
 
 float Saturate(float value) { return std::clamp(value, 0.0f, 1.0f); }
-
-// Makes a file in the folder unless it is there: names are digests, so the same name means the same content.
-std::optional<util::Path> StoreOnce(const util::Path& path, const std::function<bool(const util::Path&)>& write) {
-  if (path.ExistsAsFile() || write(path)) return path;
-  spdlog::error("Failed to write embedded texture '{}'", path);
-  return std::nullopt;
-}
-
-// The format that a scene file names for a texture, if it can be part of a file name.
-std::string GetSafeExtension(const aiTexture& texture) {
-  const std::string hint(texture.achFormatHint, strnlen(texture.achFormatHint, sizeof texture.achFormatHint));
-  const bool safe = std::ranges::all_of(hint, [](unsigned char c) { return std::isalnum(c) != 0 && c < 128; });
-  return hint.empty() || !safe ? "png" : hint;
-}
-
-std::optional<util::Path> StoreEmbeddedTexture(const util::Path& folder, const aiTexture& texture) {
-  if (!util::CreateDirectories(folder)) {
-    spdlog::error("Failed to create directory '{}' for embedded textures", folder);
-    return std::nullopt;
-  }
-
-  // A file as it is, ...
-  if (texture.mHeight == 0) {
-    const char* bytes = reinterpret_cast<const char*>(texture.pcData);
-    const std::string name =
-        fmt::format("{}.{}", util::MD5Hash::CalculateHash(bytes, texture.mWidth), GetSafeExtension(texture));
-    return StoreOnce(folder / name, [&](const util::Path& path) {
-      try {
-        util::WriteTextToFile(path, {bytes, texture.mWidth});
-        return true;
-      } catch (const std::runtime_error&) {
-        return false;
-      }
-    });
-  }
-
-  // ... or bare pixels, the top row first, which the PNG writer expects last.
-  const std::size_t width = texture.mWidth, height = texture.mHeight;
-  std::vector<cgmath::Tuple4<unsigned char>> pixels(width * height);
-  std::ranges::transform(std::span(texture.pcData, pixels.size()), pixels.begin(), [](const aiTexel& texel) {
-    return cgmath::Tuple4<unsigned char>{texel.r, texel.g, texel.b, texel.a};
-  });
-  const char* bytes = reinterpret_cast<const char*>(pixels.data());
-  const std::string name = util::MD5Hash::CalculateHash(bytes, pixels.size() * 4) + ".png";
-  return StoreOnce(folder / name, [&](const util::Path& path) {
-    for (std::size_t row = 0; row < height / 2; ++row) {
-      std::swap_ranges(pixels.begin() + row * width, pixels.begin() + (row + 1) * width,
-                       pixels.end() - (row + 1) * width);
-    }
-    return imaging::ImageOutput().SaveRgba8AsPng(path, pixels, static_cast<int>(width), static_cast<int>(height));
-  });
-}
-
-util::UUID CreateImage(AssimpImportContext& context, const util::Path& file, imaging::ImageVariant image) {
-  world::ImageData data = world::MakeImageDataSource(file, world::ImageSource::kDisk);
-  data.image = std::move(image);
-  return world::CreateImageEntity(context.world, std::move(data)).Get<util::UUID>();
-}
-
-// Finds the image file that a material's path means, and makes its entity.
-std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name) {
-  const util::Path expected = context.scene_dir / util::ToPath(GetFileName(name, context.extension));
-  std::optional<util::Path> file;
-  if (const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str())) {
-    file = StoreEmbeddedTexture(context.embedded_texture_dir, *embedded);
-  } else {
-    // Files keep the folders of the machine that they come from; the pictures often lie beside the scene.
-    const util::Path candidates[] = {expected, context.scene_dir / expected.GetFileName()};
-    const auto* found = std::ranges::find_if(candidates, &util::Path::ExistsAsFile);
-    if (found != std::end(candidates)) file = *found;
-  }
-
-  if (file) {
-    imaging::ImageVariant image = context.image_loader.LoadFromCacheOrDisk(*file);
-    if (std::holds_alternative<std::monostate>(image)) spdlog::warn("Failed to load texture '{}'", *file);
-    return CreateImage(context, *file, std::move(image));
-  }
-
-  spdlog::warn("Texture '{}' not found", name);
-  if (name.starts_with('*')) return std::nullopt;
-  // Without pixels, so that the file can be reported and supplied later.
-  return CreateImage(context, expected, {});
-}
-
-// The image entity of the first of the types that the material has a texture of.
-std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
-                                              std::span<const aiTextureType> types) {
-  for (const aiTextureType type : types) {
-    aiString path;
-    if (material.GetTextureCount(type) == 0 || material.GetTexture(type, 0, &path) != aiReturn_SUCCESS) continue;
-    const std::string name = path.C_Str();
-    const auto known = context.textures.find(name);
-    if (known != context.textures.end()) return known->second;
-    return context.textures[name] = LoadImageEntity(context, name);
-  }
-  return std::nullopt;
-}
-
-std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
-                                              std::initializer_list<aiTextureType> types) {
-  return LoadMaterialTexture(context, material, std::span(types.begin(), types.size()));
-}
 
 util::UUID MakeColorTexture(world::World& world, util::UUID image, world::ColorSpace color_space) {
   world::ImageTexture texture;
@@ -162,7 +52,7 @@ void ConvertMetallicAndRoughness(AssimpImportContext& context, const aiMaterial&
   roughness = Saturate(roughness);
   const float metallic = Saturate(GetFloat(source, "$mat.metallicFactor").value_or(0.0f));
 
-  if (const auto both = LoadMaterialTexture(context, source, GetMetallicRoughnessTypes(context.extension))) {
+  if (const auto both = LoadMaterialTexture(context, source, {GetMetallicRoughnessType(context.extension)})) {
     pbr.metallic_id = MakeFloatTexture(context.world, *both, metallic, world::Channel::kBlue);
     pbr.roughness_id = MakeFloatTexture(context.world, *both, roughness, world::Channel::kGreen);
     return;
@@ -188,7 +78,9 @@ util::UUID ConvertOpacity(AssimpImportContext& context, const aiMaterial& source
   if (has_mode) opacity = blends ? Saturate(base_alpha) : 1.0f;
 
   if (const auto image = LoadMaterialTexture(context, source, {aiTextureType_OPACITY})) {
-    return MakeFloatTexture(context.world, *image, opacity, world::Channel::kLuminance);
+    // A picture that is also the colour, as of leaves, has its opacity in the alpha channel.
+    const auto channel = image == color_image ? world::Channel::kAlpha : world::Channel::kLuminance;
+    return MakeFloatTexture(context.world, *image, opacity, channel);
   }
   if (blends && color_image) return MakeFloatTexture(context.world, *color_image, opacity, world::Channel::kAlpha);
   return MakeConstant(context.world, opacity);

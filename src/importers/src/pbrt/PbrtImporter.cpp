@@ -1,7 +1,5 @@
 #include "pbrt/PbrtImporter.h"
 
-#include <spdlog/spdlog.h>
-
 #include "imaging/ImageLoader.h"
 #include "pbrt/GeometryEntityBuilder.h"
 #include "pbrt/ViewBuilders.h"
@@ -18,8 +16,7 @@ bool PbrtImporter::LoadFromFile(const util::Path& path, world::World& world) con
   pbrtimporter::GeometryEntityBuilder(*scene, folder, loader, world).Build();
   return true;
 } catch (const std::exception& error) {
-  spdlog::error("Failed to load scene '{}': {}", path, error.what());
-  return false;
+  return ReportFailure(path, error.what(), world);
 }
 
 }  // namespace importer

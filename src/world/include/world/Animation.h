@@ -4,7 +4,9 @@
 #include <string>
 #include <utility>
 
+#include "cgmath/LookAt.h"
 #include "cgmath/Size.h"
+#include "cgmath/Vector.h"
 #include "util/Path.h"
 
 // Context values around the rendering of the host's scenes as a numbered series of pictures.
@@ -32,8 +34,14 @@ struct StartAnimationRequest {};
 struct StopAnimationRequest {};
 struct DismissAnimationCompletedRequest {};
 
-// There while an animation is being rendered.
-struct AnimationRenderMode {};
+// There while an animation is being rendered. Holds what it changes as the user had set it: this comes back at the end,
+// and a scene document that is written meanwhile holds it, too.
+struct AnimationRenderMode {
+  std::optional<cgmath::LookAt> look_at;
+  std::optional<cgmath::Size<int>> resolution;
+  std::optional<int> samples_per_pixel;
+  std::optional<cgmath::Vector3f> sun_direction;
+};
 
 struct AnimationProgress {
   int frame_number = 0;

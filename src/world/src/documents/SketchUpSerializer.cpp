@@ -9,6 +9,7 @@
 #include "documents/Document.h"
 #include "documents/EntityJson.h"
 #include "documents/LegacyDeserialize.h"
+#include "world/Animation.h"
 #include "world/ImagePaths.h"
 #include "world/SketchUpModel.h"
 
@@ -34,6 +35,28 @@ ImageData MakeRelative(const ImageData& image, const util::Path& folder) {
     if (!inside.IsEmpty()) disk->disk_path = inside;
   }
   return relative;
+}
+
+// Of several cameras or render methods, the newest is in use.
+template <class Component>
+bool HoldsUsed(const ConstEntity& entity) {
+  const auto& registry = entity.GetRegistry();
+  return entity.Has<Component>() && entity.GetId() == *registry.template view<Component>().begin();
+}
+
+// Writes what the user had set in the place of what an animation has changed for a while.
+void UndoAnimation(const AnimationRenderMode& animation, const ConstEntity& entity, nlohmann::json& json) {
+  if (HoldsUsed<Camera>(entity)) {
+    auto camera = entity.Get<Camera>();
+    camera.look_at = animation.look_at.value_or(camera.look_at);
+    camera.resolution = animation.resolution.value_or(camera.resolution);
+    json[KeyName<Camera>::value] = camera;
+  }
+  if (HoldsUsed<RenderMethodData>(entity)) {
+    auto method = entity.Get<RenderMethodData>();
+    method.samples_per_pixel = animation.samples_per_pixel.value_or(method.samples_per_pixel);
+    json[KeyName<RenderMethodData>::value] = method;
+  }
 }
 
 // Brings settings of older versions up to date.
@@ -66,6 +89,7 @@ std::string SketchUpSerializer::Serialize(const World& world) {
 
     nlohmann::json& json = entities.emplace_back(SerializeEntity(entity, SerializedComponents()));
     if (const auto* image = entity.TryGet<ImageData>()) json[KeyName<ImageData>::value] = MakeRelative(*image, folder);
+    if (const auto* animation = world.ctx().find<AnimationRenderMode>()) UndoAnimation(*animation, entity, json);
   }
   // A world is walked from the newest entity to the oldest.
   std::ranges::reverse(entities);

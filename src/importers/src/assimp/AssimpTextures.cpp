@@ -1,0 +1,132 @@
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <span>
+#include <stdexcept>
+#include <vector>
+
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
+#include "assimp/AssimpDialect.h"
+#include "assimp/AssimpImportContext.h"
+#include "imaging/ImageOutput.h"
+#include "util/Files.h"
+#include "util/MD5Hash.h"
+#include "world/ImageData.h"
+
+namespace importer {
+namespace {
+
+// An image file that lies inside of a scene file.
+struct EmbeddedFile {
+  std::string name;  // a digest of its content, so the same name means the same image
+  std::string bytes;
+};
+
+// The format that a scene file names for a texture, if it can be part of a file name.
+std::string GetSafeExtension(const aiTexture& texture) {
+  const std::string hint(texture.achFormatHint, strnlen(texture.achFormatHint, sizeof texture.achFormatHint));
+  const bool safe = std::ranges::all_of(hint, [](unsigned char c) { return std::isalnum(c) != 0 && c < 128; });
+  return hint.empty() || !safe ? "png" : hint;
+}
+
+EmbeddedFile GetEmbeddedFile(const aiTexture& texture) {
+  if (texture.mHeight == 0) {
+    std::string bytes(reinterpret_cast<const char*>(texture.pcData), texture.mWidth);
+    const std::string digest = util::MD5Hash::CalculateHash(bytes.data(), bytes.size());
+    return {fmt::format("{}.{}", digest, GetSafeExtension(texture)), std::move(bytes)};
+  }
+
+  // Bare pixels become a file. Their top row comes first, which the encoder expects last.
+  const std::size_t width = texture.mWidth, height = texture.mHeight;
+  std::vector<cgmath::Tuple4<unsigned char>> pixels(width * height);
+  std::ranges::transform(std::span(texture.pcData, pixels.size()), pixels.begin(), [](const aiTexel& texel) {
+    return cgmath::Tuple4<unsigned char>{texel.r, texel.g, texel.b, texel.a};
+  });
+  const std::string digest =
+      util::MD5Hash::CalculateHash(reinterpret_cast<const char*>(pixels.data()), pixels.size() * 4);
+  for (std::size_t row = 0; row < height / 2; ++row) {
+    std::swap_ranges(pixels.begin() + row * width, pixels.begin() + (row + 1) * width,
+                     pixels.end() - (row + 1) * width);
+  }
+  const auto bytes = imaging::ImageOutput().EncodeRgba8(pixels, static_cast<int>(width), static_cast<int>(height), {});
+  return {digest + ".png", std::string(bytes.begin(), bytes.end())};
+}
+
+std::optional<util::Path> Store(const EmbeddedFile& file, const util::Path& folder) {
+  if (!util::CreateDirectories(folder)) {
+    spdlog::error("Failed to create directory '{}' for embedded textures", folder);
+    return std::nullopt;
+  }
+
+  const util::Path path = folder / file.name;
+  if (path.ExistsAsFile()) return path;
+  try {
+    util::WriteTextToFile(path, file.bytes);
+    return path;
+  } catch (const std::runtime_error&) {
+    spdlog::error("Failed to write embedded texture '{}'", path);
+    return std::nullopt;
+  }
+}
+
+util::UUID CreateImage(AssimpImportContext& context, const util::Path& key, world::ImageSource source,
+                       imaging::ImageVariant pixels) {
+  world::ImageData data = world::MakeImageDataSource(key, source);
+  data.image = std::move(pixels);
+  return world::CreateImageEntity(context.world, std::move(data)).Get<util::UUID>();
+}
+
+util::UUID LoadFromDisk(AssimpImportContext& context, const util::Path& file) {
+  imaging::ImageVariant pixels = context.image_loader.LoadFromCacheOrDisk(file);
+  if (std::holds_alternative<std::monostate>(pixels)) spdlog::warn("Failed to load texture '{}'", file);
+  return CreateImage(context, file, world::ImageSource::kDisk, std::move(pixels));
+}
+
+std::optional<util::UUID> LoadEmbedded(AssimpImportContext& context, const aiTexture& texture) {
+  const EmbeddedFile file = GetEmbeddedFile(texture);
+  if (const auto path = Store(file, context.embedded_texture_dir)) return LoadFromDisk(context, *path);
+
+  // Where no file can be written, the pixels live in memory alone.
+  const std::span bytes(reinterpret_cast<const std::uint8_t*>(file.bytes.data()), file.bytes.size());
+  imaging::ImageVariant pixels = imaging::ToImage(context.image_loader.LoadLdrFromMemory(bytes, file.name));
+  if (std::holds_alternative<std::monostate>(pixels)) return std::nullopt;
+  return CreateImage(context, util::ToPath(file.name), world::ImageSource::kNone, std::move(pixels));
+}
+
+// Makes the entity of the image that a material's path means; none where there can't be any.
+std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name) {
+  const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str());
+  if (const auto image = embedded ? LoadEmbedded(context, *embedded) : std::nullopt) return image;
+
+  const util::Path expected = context.scene_dir / util::ToPath(GetFileName(name, context.extension));
+  if (!embedded) {
+    // Files keep the folders of the machine that they come from; the pictures often lie beside the scene.
+    for (const util::Path& path : {expected, context.scene_dir / expected.GetFileName()}) {
+      if (path.ExistsAsFile()) return LoadFromDisk(context, path);
+    }
+  }
+
+  spdlog::warn("Texture '{}' not found", name);
+  if (name.starts_with('*')) return std::nullopt;
+  // Without pixels, so that the file can be reported and supplied later.
+  return CreateImage(context, expected, world::ImageSource::kDisk, {});
+}
+
+}  // namespace
+
+std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
+                                              std::initializer_list<aiTextureType> types) {
+  for (const aiTextureType type : types) {
+    aiString path;
+    if (material.GetTextureCount(type) == 0 || material.GetTexture(type, 0, &path) != aiReturn_SUCCESS) continue;
+    const std::string name = path.C_Str();
+    const auto known = context.textures.find(name);
+    if (known != context.textures.end()) return known->second;
+    return context.textures[name] = LoadImageEntity(context, name);
+  }
+  return std::nullopt;
+}
+
+}  // namespace importer
