@@ -78,17 +78,46 @@ TEST(Closures, KeepAllLightAtAnyRoughness) {
   }
 }
 
+TEST(Closures, KeepAllLightAtAnyAngleWhateverTheDirectionOfTheBrush) {
+  for (const auto& [metallic, roughness] : {std::pair(1, 0.4f), {1, 0.7f}, {1, 1.0f}, {0, 0.7f}}) {
+    for (const float anisotropy : {0.0f, 0.5f, 1.0f}) {
+      for (const float rotation : {0.0f, 0.1f, 0.25f}) {
+        TestScene test(4, 4);
+        test.SetBackground([](ShaderGraph& graph) { return Constant(graph, {1, 1, 1}); });
+        ccl::Mesh* plate = test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0},
+                                        test.AddShader(WithSockets<ccl::PrincipledBsdfNode>([&](auto& node) {
+                                          node.set("base_color", ccl::make_float3(1));
+                                          node.set("metallic", metallic);
+                                          node.set("roughness", roughness);
+                                          node.set("anisotropic", anisotropy);
+                                          node.set("anisotropic_rotation", rotation);
+                                        })));
+        plate->set("tangent", ccl::array<float3>(6, {1, 0, 0}));
+        for (const float cosine : {1.0f, 0.3f, 0.1f}) {
+          test.LookAt({0, -std::sqrt(1 - cosine * cosine), cosine}, {0, 0, 0}, 0.05f);
+          EXPECT_NEAR(test.Render(256).Mean().x, 1, 0.02f)
+              << "metallic " << metallic << ", roughness " << roughness << ", anisotropy " << anisotropy
+              << ", rotation " << rotation << ", cosine " << cosine;
+        }
+      }
+    }
+  }
+}
+
 TEST(Closures, PlainGlossyLosesWhatBouncesBetweenMicrofacets) {
-  // A white plate that is seen straight on.
-  for (const auto& [roughness, expected] : {std::pair(0.5f, 0.92f), {0.7f, 0.70f}, {1.0f, 0.31f}}) {
+  const struct {
+    float roughness, cosine, expected;
+  } cases[] = {{0.5f, 1, 0.92f}, {0.7f, 1, 0.70f}, {1, 1, 0.31f}, {0.6f, 0.3f, 0.78f}, {1, 0.3f, 0.47f}};
+  for (const auto& [roughness, cosine, expected] : cases) {
     TestScene test(4, 4);
     test.SetBackground([](ShaderGraph& graph) { return Constant(graph, {1, 1, 1}); });
-    test.AddWall(test.AddShader(WithSockets<ccl::GlossyBsdfNode>([&](auto& node) {
-      node.set("color", ccl::make_float3(1));
-      node.set("roughness", roughness);
-    })));
-    test.LookAt({0, 0, 0}, {0, 1, 0}, 1);
-    EXPECT_NEAR(test.Render(1024).Mean().x, expected, 0.015f) << "roughness " << roughness;
+    test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0},
+                 test.AddShader(WithSockets<ccl::GlossyBsdfNode>([&](auto& node) {
+                   node.set("color", ccl::make_float3(1));
+                   node.set("roughness", roughness);
+                 })));
+    test.LookAt({0, -std::sqrt(1 - cosine * cosine), cosine}, {0, 0, 0}, 0.05f);
+    EXPECT_NEAR(test.Render(1024).Mean().x, expected, 0.015f) << "roughness " << roughness << ", cosine " << cosine;
   }
 }
 

@@ -35,13 +35,7 @@ float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
 
 Roughness AlphaFrom(float roughness, float anisotropy, float least_alpha) {
   const float alpha = sqr(saturate(roughness)), aspect = std::sqrt(1 - 0.9f * saturate(anisotropy));
-  return {std::max(alpha / aspect, least_alpha), std::max(alpha * aspect, least_alpha)};
-}
-
-// The even roughness that loses about as much light: within 10 % at the strongest anisotropy.
-float MeanRoughness(Roughness alpha) {
-  if (alpha.x == alpha.y) return std::sqrt(alpha.x);
-  return std::cbrt(0.5f * (std::pow(alpha.x, 1.5f) + std::pow(alpha.y, 1.5f)));
+  return {std::clamp(alpha / aspect, least_alpha, 1.0f), std::max(alpha * aspect, least_alpha)};
 }
 
 void SetMicrofacets(Closure& closure, const ShadingPoint& point, const Frame& frame, Roughness alpha) {
@@ -49,7 +43,7 @@ void SetMicrofacets(Closure& closure, const ShadingPoint& point, const Frame& fr
   closure.alpha = alpha;
   closure.incoming = frame.ToLocal(point.incoming);
   closure.incoming.z = std::max(closure.incoming.z, 1e-4f);
-  closure.incoming_lambda = GgxLambda(closure.incoming, alpha);
+  closure.incoming_visible = GgxVisible(closure.incoming, alpha);
   closure.ior = 1;
   closure.transmission_tint = kWhite;
 }
@@ -63,8 +57,8 @@ Frame TangentFrame(float3 normal, const Anisotropy& anisotropy) {
 
 // Factor for what a rough surface reflects once, so that light which bounces on between its microfacets, losing a bit
 // to `mean_reflectance` each time, is not lost.
-float3 MultipleScattering(float3 mean_reflectance, float albedo, float roughness) {
-  const float mean_albedo = GgxMeanAlbedo(roughness);
+float3 MultipleScattering(float3 mean_reflectance, float albedo, Roughness alpha) {
+  const float mean_albedo = GgxMeanAlbedo(alpha);
   const float3 bounced = mean_reflectance * mean_albedo / (kWhite - mean_reflectance * (1 - mean_albedo));
   return kWhite + bounced * ((1 - albedo) / albedo);
 }
@@ -91,9 +85,9 @@ void AddPlainMicrofacets(ClosureList& list, const ShadingPoint& point, ClosureTy
 float AddDielectricLayer(ClosureList& list, const ShadingPoint& point, float3 weight, const Frame& frame,
                          Roughness alpha, float ior, float3 tint) {
   const float3 f0 = min(tint * ReflectanceAtNormal(ior), kWhite);
-  const float roughness = MeanRoughness(alpha), cosine = dot(frame.z, point.incoming);
-  const float albedo = GgxAlbedo(cosine, roughness), shaped = GgxFresnelAlbedo(cosine, roughness, ior);
-  const float3 factor = MultipleScattering(mix(f0, kWhite, 1.0f / 21), albedo, roughness);
+  const float3 incoming = frame.ToLocal(point.incoming);
+  const float albedo = GgxAlbedo(incoming, alpha), shaped = GgxFresnelAlbedo(incoming, alpha, ior);
+  const float3 factor = MultipleScattering(mix(f0, kWhite, 1.0f / 21), albedo, alpha);
   const float3 reflected = (f0 * (albedo - shaped) + make_float3(shaped)) * factor;
 
   if (Closure* closure = list.wants_scattering ? Add(list, ClosureType::kReflection, weight * factor) : nullptr) {
@@ -117,8 +111,7 @@ void AddMetal(ClosureList& list, const ShadingPoint& point, float3 weight, const
   closure->f82 = F82Factor(closure->f0, min(max(edge_tint, float3{0, 0, 0}), kWhite));
   if (keeps_energy) {
     const float3 mean = max(mix(closure->f0, kWhite, 1.0f / 21) - closure->f82 * (1.0f / 126), float3{0, 0, 0});
-    const float roughness = MeanRoughness(alpha);
-    closure->weight *= MultipleScattering(mean, GgxAlbedo(closure->incoming.z, roughness), roughness);
+    closure->weight *= MultipleScattering(mean, GgxAlbedo(closure->incoming, alpha), alpha);
   }
   closure->sample_weight *= std::max(average(closure->f0), 0.05f);
   list.albedo += weight * closure->f0;
@@ -219,14 +212,15 @@ void AddPrincipled(ClosureList& list, const ShadingPoint& point, float3 weight,
   if (const float transmission = saturate(principled.transmission_weight); transmission > 0) {
     if (Closure* closure = Add(list, ClosureType::kGlass, weight * transmission)) {
       const bool is_straight = std::abs(ior - 1) < 1e-4f;
-      SetMicrofacets(*closure, point, frame, is_straight ? Roughness{0, 0} : alpha);
+      const Roughness even = is_straight ? Roughness{0, 0} : AlphaFrom(principled.roughness, 0, list.least_alpha);
+      SetMicrofacets(*closure, point, frame, even);
       closure->fresnel = FresnelType::kSchlick;
       closure->ior = is_straight ? 1 : RelativeIor(point, ior);
       closure->f0 = min(principled.specular_tint * ReflectanceAtNormal(ior), kWhite);
       // Light crosses two surfaces on its way through a body.
       closure->transmission_tint = {std::sqrt(base_color.x), std::sqrt(base_color.y), std::sqrt(base_color.z)};
       if (!is_straight) {
-        closure->weight *= 1 / GgxGlassAlbedo(closure->incoming.z, MeanRoughness(alpha), closure->ior);
+        closure->weight *= 1 / GgxGlassAlbedo(closure->incoming.z, even.x, closure->ior);
       }
       list.albedo += weight * transmission * base_color;
     }

@@ -33,13 +33,13 @@ struct Closure {
   float3 weight;
   float sample_weight;  // share of the samples, not normalised
 
-  Frame frame;            // z is the normal, x the axis of alpha.x
-  float3 incoming;        // towards the viewer, in the frame
-  float incoming_lambda;  // GgxLambda of it
-  Roughness alpha;        // GGX
-  float ior;              // of the far side relative to the viewer's side
-  float3 f0;              // reflectance at normal incidence
-  float3 f82;             // see FresnelF82
+  Frame frame;             // z is the normal, x the axis of alpha.x
+  float3 incoming;         // towards the viewer, in the frame
+  float incoming_visible;  // GgxVisible of it
+  Roughness alpha;         // GGX
+  float ior;               // of the far side relative to the viewer's side
+  float3 f0;               // reflectance at normal incidence
+  float3 f82;              // see FresnelF82
   float3 transmission_tint;
   float sheen_roughness;
 };

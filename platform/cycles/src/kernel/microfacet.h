@@ -18,10 +18,10 @@ inline float GgxDistribution(float3 half, Roughness alpha) {
   return 1 / (kPi * alpha.x * alpha.y * t * t);
 }
 
-// Smith's auxiliary function: 1 / (1 + lambda) of the microfacets that face a direction are visible from it.
-inline float GgxLambda(float3 direction, Roughness alpha) {
+// Share of the microfacets facing a direction that are visible from it, by Smith.
+inline float GgxVisible(float3 direction, Roughness alpha) {
   const float slope2 = (sqr(direction.x * alpha.x) + sqr(direction.y * alpha.y)) / sqr(direction.z);
-  return 0.5f * (std::sqrt(1 + slope2) - 1);
+  return 2 / (1 + std::sqrt(1 + slope2));
 }
 
 // A microfacet normal among those visible from `incoming` (Dupuy and Benyoub, "Sampling Visible GGX Normals with

@@ -84,10 +84,9 @@ Scattering EvaluateMicrofacets(const Closure& closure, float3 outgoing) {
   const Split split = SplitAtMicrofacet(closure, in_cosine);
   const float jacobian =
       reflects ? 1 / (4 * in_cosine) : sqr(closure.ior) * -out_cosine / sqr(in_cosine + closure.ior * out_cosine);
-  const float visible = GgxDistribution(half, closure.alpha) * in_cosine / ((1 + closure.incoming_lambda) * in.z);
+  const float visible = GgxDistribution(half, closure.alpha) * in_cosine * closure.incoming_visible / in.z;
   const float pdf = visible * jacobian;
-  const float shadowing = (1 + closure.incoming_lambda) / (1 + closure.incoming_lambda + GgxLambda(out, closure.alpha));
-  return {closure.weight * (reflects ? split.reflected : split.transmitted) * (pdf * shadowing),
+  return {closure.weight * (reflects ? split.reflected : split.transmitted) * (pdf * GgxVisible(out, closure.alpha)),
           pdf * (reflects ? split.reflection_pick : 1 - split.reflection_pick)};
 }
 
