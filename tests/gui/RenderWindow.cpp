@@ -22,9 +22,9 @@ class RenderWindow : public testing::Test {
     Open();
   }
 
-  void Open() {
+  void Open(int width = 1200, int height = 900) {
     util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
-    AddContextValues(world, {.window_width = 1200, .window_height = 900});
+    AddContextValues(world, {.window_width = width, .window_height = height});
     gui = std::make_unique<gui::GuiSystem>(false);
     gui->OnInit(world);
     DrawFrames(3);  // until the screen has made the window
@@ -71,6 +71,14 @@ TEST_F(RenderWindow, IsAsLargeOnAFineScreen) {
 
   gui->OnDestroy(world);
   EXPECT_EQ(world.ctx().get<config::AppSettings>().window_width, 1200);
+}
+
+TEST_F(RenderWindow, FitsOnASmallerScreenThanItsLast) {
+  gui.reset();
+  world = {};
+  Open(3000, 1000);
+  EXPECT_EQ(window_size.x, 2600);
+  EXPECT_EQ(window_size.y, 1000);
 }
 
 TEST_F(RenderWindow, GetsAClickThatIsFasterThanAFrame) {

@@ -21,7 +21,7 @@ class VirtualScreen {
     if (pipe(ready) != 0) return;
     fcntl(ready[0], F_SETFD, FD_CLOEXEC);
     std::string number = std::to_string(ready[1]);
-    const char* arguments[] = {"Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1600x1000x24", nullptr};
+    const char* arguments[] = {"Xvfb", "-displayfd", number.c_str(), "-screen", "0", "2600x1900x24", nullptr};
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);

@@ -79,7 +79,11 @@ void GuiSystem::RecoverFrame(world::World& world) {
 }
 
 void GuiSystem::OnDestroy(world::World& world) {
-  if (window_ && interface_) SaveWindowState(world);
+  if (window_ && interface_) {
+    SaveWindowState(world);
+    // Work that can't be interrupted, an import for example, may keep the program busy for a while.
+    window_->Hide();
+  }
   if (interface_) interface_->Close(world);
 }
 

@@ -8,6 +8,7 @@
 #include "gui/FileDialogs.h"
 #include "util/LowerCase.h"
 #include "world/AppRequests.h"
+#include "world/Notifications.h"
 #include "world/SaveRequests.h"
 #include "world/World.h"
 
@@ -20,15 +21,22 @@ std::optional<util::Path> TakePath(DialogType type) {
   return std::move(result.paths.front());
 }
 
+void ReportNoRender(world::World& world, const char* reason) {
+  spdlog::error(reason);
+  world::DisplayErrorNotification(world, "Nothing was saved: there is no render yet.");
+}
+
 void SaveExr(world::World& world, const util::Path& path) {
   const auto* render = world.ctx().find<world::DenoiseOutput>();
-  if (!render || !render->image) return spdlog::error("No render result available for EXR save");
+  if (!render || !render->image) return ReportNoRender(world, "No render result available for EXR save");
   world.ctx().emplace<world::SaveExrResultRequest>(path, render->image);
 }
 
 void SavePng(world::World& world, const util::Path& path) {
   const auto* result = world.ctx().find<world::ToneMappedResult>();
-  if (!result || !result->output.texture) return spdlog::error("No tone mapped result available for PNG save");
+  if (!result || !result->output.texture) {
+    return ReportNoRender(world, "No tone mapped result available for PNG save");
+  }
   world.ctx().emplace<world::SavePngResultRequest>(path, *result);
 }
 

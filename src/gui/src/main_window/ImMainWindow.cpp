@@ -26,11 +26,11 @@ bool DrawLoadingWindow(const world::World& world) {
   const auto* loading = world.ctx().find<world::DisplaySceneLoaderRequest>();
   if (!loading) return false;
 
-  const ImGuiViewport& area = *ImGui::GetMainViewport();
-  const float width = 480 * world.ctx().get<DpiScale>().GetScale();
-  ImGui::SetNextWindowPos(area.GetCenter(), ImGuiCond_FirstUseEver, {0.5f, 0.5f});
-  ImGui::SetNextWindowSize({width, 0}, ImGuiCond_FirstUseEver);
-  if (ImGui::Begin("Loading Scene")) {
+  constexpr ImGuiWindowFlags kFlags = ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoMove |
+                                      ImGuiWindowFlags_NoCollapse | ImGuiWindowFlags_NoSavedSettings;
+  ImGui::SetNextWindowPos(ImGui::GetMainViewport()->GetCenter(), ImGuiCond_Always, {0.5f, 0.5f});
+  ImGui::SetNextWindowSize({480 * world.ctx().get<DpiScale>().GetScale(), 0});
+  if (ImGui::Begin("Loading Scene", nullptr, kFlags)) {
     ImGui::IndeterminateProgressBar({-FLT_MIN, 0}, loading->path.ToString().c_str());
   }
   ImGui::End();

@@ -16,6 +16,7 @@
 namespace gui {
 namespace {
 
+constexpr ImU32 kBackground = IM_COL32(24, 25, 26, 255);
 constexpr ImU32 kRed = IM_COL32(242, 105, 105, 255);
 constexpr ImU32 kBlue = IM_COL32(77, 179, 255, 255);
 constexpr ImU32 kYellow = IM_COL32(255, 200, 50, 255);
@@ -155,29 +156,41 @@ const char* GetPickModeSuffix(world::PickMode mode) {
   return "";
 }
 
+void DrawPixelUnderMouse(const world::World& world, float margin) {
+  const cgmath::Tuple2<int> pixel = GetPixelUnderMouse(world.ctx().get<world::ViewportCamera>());
+  const std::string text =
+      fmt::format("({}, {}){}", pixel.x, pixel.y, GetPickModeSuffix(world.ctx().get<world::PickMode>()));
+  const ImVec2 end = ImGui::GetWindowSize();
+  const float start = end.x - ImGui::CalcTextSize(text.c_str()).x - margin;
+
+  // In a narrow window it hides what the line says there.
+  const ImVec2 corner = ImGui::GetWindowPos();
+  ImGui::GetWindowDrawList()->AddRectFilled({corner.x + start - margin, corner.y}, {corner.x + end.x, corner.y + end.y},
+                                            kBackground);
+  ImGui::SetCursorPos({start, 0});
+  ImGui::AlignTextToFramePadding();
+  ImGui::TextUnformatted(text.c_str());
+}
+
 }  // namespace
 
 void DrawRenderStatus(const world::World& world, const world::ToneMappedResult& result) {
-  const auto& context = world.ctx();
-  const auto& camera = context.get<world::ViewportCamera>();
-  const float margin = 8 * context.get<DpiScale>().GetScale();
+  const auto& camera = world.ctx().get<world::ViewportCamera>();
+  const float scale = world.ctx().get<DpiScale>().GetScale();
+  const float margin = 8 * scale;
 
-  ImGui::PushStyleColor(ImGuiCol_ChildBg, IM_COL32(24, 25, 26, 255));
+  ImGui::PushStyleColor(ImGuiCol_ChildBg, kBackground);
+  ImGui::PushStyleVar(ImGuiStyleVar_ChildRounding, 0);
   if (ImGui::BeginChild("RenderStats", {0, 0}, ImGuiChildFlags_None, ImGuiWindowFlags_NoScrollbar)) {
     ImGui::SetCursorPosX(margin);
-    Line line(context.get<DpiScale>().GetScale());
-    DrawState(line, context.get<world::EngineState>(), result, camera.zoom_level);
-
+    Line line(scale);
+    DrawState(line, world.ctx().get<world::EngineState>(), result, camera.zoom_level);
     if (result.output.texture && Contains(GetRenderResult(camera), camera.mouse_position)) {
-      const cgmath::Tuple2<int> pixel = GetPixelUnderMouse(camera);
-      const std::string text =
-          fmt::format("({}, {}){}", pixel.x, pixel.y, GetPickModeSuffix(context.get<world::PickMode>()));
-      ImGui::SetCursorPos({ImGui::GetWindowWidth() - ImGui::CalcTextSize(text.c_str()).x - margin, 0});
-      ImGui::AlignTextToFramePadding();
-      ImGui::TextUnformatted(text.c_str());
+      DrawPixelUnderMouse(world, margin);
     }
   }
   ImGui::EndChild();
+  ImGui::PopStyleVar();
   ImGui::PopStyleColor();
 }
 

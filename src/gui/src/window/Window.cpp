@@ -4,6 +4,7 @@
 #include <GLFW/glfw3.h>
 #include <spdlog/spdlog.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "graphics/sokol/Device.h"
@@ -19,13 +20,15 @@ Window::Window(cgmath::Size<int> size, const std::string& title) {
   glfwWindowHint(GLFW_CONTEXT_VERSION_MAJOR, 4);
   glfwWindowHint(GLFW_CONTEXT_VERSION_MINOR, 5);
   glfwWindowHint(GLFW_OPENGL_PROFILE, GLFW_OPENGL_CORE_PROFILE);
+  glfwWindowHint(GLFW_VISIBLE, GLFW_FALSE);
   handle_ = glfwCreateWindow(size.width, size.height, title.c_str(), nullptr, nullptr);
   if (!handle_) {
     spdlog::error("Failed to create GLFW window.");
     return;
   }
-  const auto scaled = [unit = GetUnit()](int length) { return static_cast<int>(static_cast<float>(length) * unit); };
-  glfwSetWindowSizeLimits(handle_, scaled(1024), scaled(800), scaled(8000), scaled(6000));
+  const cgmath::Size<int> smallest = FitToScreen({1024, 800});
+  const cgmath::Size<int> largest = ToUnits({8000, 6000});
+  glfwSetWindowSizeLimits(handle_, smallest.width, smallest.height, largest.width, largest.height);
 
   glfwMakeContextCurrent(handle_);
   // The frames have a clock of their own, and a host's main loop must not wait for the screen.
@@ -57,6 +60,29 @@ float Window::GetUnit() const {
   return content_scale * static_cast<float>(width) / static_cast<float>(framebuffer_width);
 }
 
+cgmath::Size<int> Window::ToUnits(const cgmath::Size<int>& size) const {
+  const float unit = GetUnit();
+  const auto scale = [unit](int length) { return static_cast<int>(static_cast<float>(length) * unit); };
+  return {scale(size.width), scale(size.height)};
+}
+
+// The screen may be smaller than the one that the window was last on, or than any window should be.
+cgmath::Size<int> Window::FitToScreen(const cgmath::Size<int>& size) const {
+  GLFWmonitor* screen = glfwGetPrimaryMonitor();
+  if (!screen) return ToUnits(size);
+
+  cgmath::Size<int> room;
+  glfwGetMonitorWorkarea(screen, nullptr, nullptr, &room.width, &room.height);
+  int left = 0;
+  int top = 0;
+  int right = 0;
+  int bottom = 0;
+  glfwGetWindowFrameSize(handle_, &left, &top, &right, &bottom);
+  const cgmath::Size<int> wanted = ToUnits(size);
+  return {std::clamp(wanted.width, 1, std::max(room.width - left - right, 1)),
+          std::clamp(wanted.height, 1, std::max(room.height - top - bottom, 1))};
+}
+
 Window::State Window::GetState() const {
   int width = 0;
   int height = 0;
@@ -69,11 +95,11 @@ Window::State Window::GetState() const {
 }
 
 void Window::SetState(const State& state) {
-  const float unit = GetUnit();
-  glfwSetWindowSize(handle_, static_cast<int>(static_cast<float>(state.size.width) * unit),
-                    static_cast<int>(static_cast<float>(state.size.height) * unit));
-  glfwRestoreWindow(handle_);
+  const cgmath::Size<int> size = FitToScreen(state.size);
+  glfwSetWindowSize(handle_, size.width, size.height);
   if (state.maximized) glfwMaximizeWindow(handle_);
 }
+
+void Window::Hide() { glfwHideWindow(handle_); }
 
 }  // namespace gui

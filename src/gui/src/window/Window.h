@@ -17,7 +17,7 @@ class Window {
     bool minimized = false;
   };
 
-  // Not valid when something fails; the log says what.
+  // Hidden until WindowSurface shows its first picture. Not valid when something fails; the log says what.
   Window(cgmath::Size<int> size, const std::string& title);
   ~Window();
   Window(const Window&) = delete;
@@ -28,10 +28,15 @@ class Window {
 
   bool ShouldClose() const;
   State GetState() const;
+  // Never larger than the screen.
   void SetState(const State& state);
+  void Hide();
 
  private:
   float GetUnit() const;
+  // From the units of a state to those of the system.
+  cgmath::Size<int> ToUnits(const cgmath::Size<int>& size) const;
+  cgmath::Size<int> FitToScreen(const cgmath::Size<int>& size) const;
 
   GLFWwindow* handle_ = nullptr;
   bool valid_ = false;

@@ -6,6 +6,7 @@
 #include <GLFW/glfw3.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "graphics/sokol/Texture.h"
 
@@ -33,6 +34,8 @@ std::shared_ptr<const graphics::sokol::ImageReadback> WindowSurface::CaptureFram
 
 void WindowSurface::Present() {
   if (!texture_ || !IsShown()) return;
+  // An empty window would only be black.
+  if (!std::exchange(is_open_, true)) glfwShowWindow(window_);
 
   const sg_gl_image_info image = sg_gl_query_image_info(graphics::sokol::GetSokolImage(*texture_));
   int width = 0;

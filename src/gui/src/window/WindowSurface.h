@@ -31,11 +31,12 @@ class WindowSurface {
   // The picture as the last pass left it, its bottom row first.
   std::shared_ptr<const graphics::sokol::ImageReadback> CaptureFrame() const;
 
-  // Shows the picture. Never waits for the screen.
+  // Shows the picture, and opens the window with the first one. Never waits for the screen.
   void Present();
 
  private:
   GLFWwindow* window_;
+  bool is_open_ = false;
   std::shared_ptr<const graphics::Texture> texture_;
   graphics::sokol::ScopedView attachment_;
   cgmath::Size<int> size_;
