@@ -10,12 +10,12 @@ namespace {
 
 world::RenderData MakeScene(std::size_t object_count, std::size_t mesh_count) {
   auto meshes = std::make_shared<world::RenderData::Table<world::Mesh>>();
-  for (std::size_t i = 0; i < mesh_count; ++i) meshes->emplace(i + 1, MakeMesh(MakeSquare()));
+  for (std::size_t i = 0; i < mesh_count; ++i) meshes->Set(util::UUID(i + 1), MakeMesh(MakeSquare()));
 
   auto objects = std::make_shared<world::RenderData::Table<world::Object>>();
   for (std::size_t i = 0; i < object_count; ++i) {
     const cgmath::Vector3f place{static_cast<float>(i % 300), static_cast<float>(i / 300), 0};
-    objects->emplace(i + 1, MakeObject(util::UUID(i % mesh_count + 1), cgmath::Translation(place)));
+    objects->Set(util::UUID(i + 1), MakeObject(util::UUID(i % mesh_count + 1), cgmath::Translation(place)));
   }
   world::RenderData data;
   data.meshes = std::move(meshes);

@@ -59,9 +59,10 @@ class GeometryUpdaterTest : public testing::Test {
   static constexpr UUID kMesh{1}, kOther{2}, kObject{10}, kScatter{20};
 
   GeometryUpdater::Ids Update() {
-    GeometryUpdater::Ids uploaded = updater_.UpdateMeshes(meshes_);
-    const GeometryUpdater::Ids changed = updater_.UpdateObjects(objects_, meshes_, uploaded);
-    updater_.UpdateScatters(scatters_, meshes_, uploaded);
+    const auto meshes = MakeTable(meshes_);
+    GeometryUpdater::Ids uploaded = updater_.UpdateMeshes(*meshes);
+    const GeometryUpdater::Ids changed = updater_.UpdateObjects(*MakeTable(objects_), *meshes, uploaded);
+    updater_.UpdateScatters(*MakeTable(scatters_), *meshes, uploaded);
     GeometryUpdater::Ids all = uploaded;
     all.insert(changed.begin(), changed.end());
     return all;
@@ -69,9 +70,9 @@ class GeometryUpdaterTest : public testing::Test {
 
   ccl::Scene scene_{ccl::SceneParams()};
   GeometryUpdater updater_{scene_};
-  GeometryUpdater::Meshes meshes_{{kMesh, MakeMesh(MakeSquare())}, {kOther, MakeMesh(MakeSquare())}};
-  GeometryUpdater::Objects objects_{{kObject, MakeObject(kMesh)}};
-  GeometryUpdater::Scatters scatters_;
+  std::unordered_map<UUID, world::Mesh> meshes_{{kMesh, MakeMesh(MakeSquare())}, {kOther, MakeMesh(MakeSquare())}};
+  std::unordered_map<UUID, world::Object> objects_{{kObject, MakeObject(kMesh)}};
+  std::unordered_map<UUID, std::shared_ptr<const world::ScatterInstanceData>> scatters_;
 };
 
 TEST_F(GeometryUpdaterTest, TouchesOnlyWhatChanged) {

@@ -4,6 +4,8 @@
 
 #include <numbers>
 
+#include "TestMeshes.h"
+
 namespace engine {
 namespace {
 
@@ -14,7 +16,7 @@ class LightUpdaterTest : public testing::Test {
  protected:
   // The one light that is left in the scene, or null.
   const ccl::Light* Update(const world::Light& light, const cgmath::Affine3d& transform = cgmath::kIdentityTransform) {
-    updater_.Update({{kLight, {light, {transform}}}});
+    updater_.Update(*MakeTable<world::LightRenderData>({{kLight, {light, {transform}}}}));
     return scene_.geometry.empty() ? nullptr : static_cast<const ccl::Light*>(scene_.geometry.front());
   }
 

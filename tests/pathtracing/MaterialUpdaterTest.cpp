@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "TestMeshes.h"
 #include "scene/shader_nodes.h"
 #include "updater/F82TintConductor.h"
 #include "updater/TextureConversion.h"
@@ -44,16 +45,16 @@ class MaterialUpdaterTest : public testing::Test {
 
   world::RenderData MakeRenderData(world::RenderMethod method = world::RenderMethod::kGlobalIllumination) const {
     world::RenderData data;
-    data.materials = std::make_shared<world::RenderData::Table<world::Material>>(materials_);
-    data.textures = std::make_shared<world::RenderData::Table<world::Texture>>(textures_);
-    data.images = std::make_shared<world::RenderData::Table<world::ImageData>>(images_);
+    data.materials = MakeTable(materials_);
+    data.textures = MakeTable(textures_);
+    data.images = MakeTable(images_);
     data.render_method = std::make_shared<world::RenderMethodData>(world::RenderMethodData{.method = method});
     return data;
   }
 
-  world::RenderData::Table<world::Material> materials_;
-  world::RenderData::Table<world::Texture> textures_;
-  world::RenderData::Table<world::ImageData> images_;
+  std::unordered_map<util::UUID, world::Material> materials_;
+  std::unordered_map<util::UUID, world::Texture> textures_;
+  std::unordered_map<util::UUID, world::ImageData> images_;
   ccl::Scene scene_{ccl::SceneParams()};
   MaterialUpdater updater_{scene_};
 };
@@ -200,7 +201,7 @@ TEST_F(MaterialUpdaterTest, TheUseOfAnImageDecidesItsColourSpace) {
     images_[kImage] = world::MakeImageDataSource(file, world::ImageSource::kSketchUp);
     const world::RenderData data = MakeRenderData();
     ccl::ShaderGraph graph;
-    TextureConversion(data, scene_, graph, usage).Convert(data.textures->at(kTexture));
+    TextureConversion(data, scene_, graph, usage).Convert(*data.textures->Find(kTexture));
     EXPECT_EQ(graph.nodes[1]->get<ccl::ustring>("colorspace"), expected) << file;
   }
 }
@@ -208,7 +209,7 @@ TEST_F(MaterialUpdaterTest, TheUseOfAnImageDecidesItsColourSpace) {
 TEST_F(MaterialUpdaterTest, ImagesOfTheSurroundingsAreReadByDirection) {
   const world::RenderData data = MakeRenderData();
   ccl::ShaderGraph graph;
-  TextureConversion(data, scene_, graph, TextureUsage::kEnvironment).Convert(data.textures->at(kTexture));
+  TextureConversion(data, scene_, graph, TextureUsage::kEnvironment).Convert(*data.textures->Find(kTexture));
   EXPECT_EQ(graph.nodes[1]->type->name, "environment_texture");
   EXPECT_EQ(graph.nodes[1]->input("Vector")->link, nullptr);
 }
@@ -220,7 +221,7 @@ TEST_F(MaterialUpdaterTest, ImagesOfKnownSizeRepeatInTheirRealSize) {
         world::ImageTexture{.image_id = kImage, .mapping = mapping, .texture_size_meters = size_meters};
     const world::RenderData data = MakeRenderData();
     ccl::ShaderGraph graph;
-    TextureConversion(data, scene_, graph, TextureUsage::kColor).Convert(data.textures->at(kTexture));
+    TextureConversion(data, scene_, graph, TextureUsage::kColor).Convert(*data.textures->Find(kTexture));
     return graph.nodes[1]->input("Vector")->link->parent->get<ccl::float3>("scale");
   };
   EXPECT_EQ(get_scale({2, 2}, world::UvMapping{}), ccl::make_float3(2, 4, 1));

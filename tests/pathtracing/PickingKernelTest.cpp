@@ -34,15 +34,15 @@ class PickingKernelTest : public testing::Test {
 
   world::PickingResult Pick(int x, int y) {
     snapshot.camera = std::make_shared<world::Camera>(camera);
-    snapshot.meshes = std::make_shared<world::RenderData::Table<world::Mesh>>(meshes);
-    snapshot.objects = std::make_shared<world::RenderData::Table<world::Object>>(objects);
+    snapshot.meshes = MakeTable(meshes);
+    snapshot.objects = MakeTable(objects);
     kernel.Update(++level, snapshot);
     return *kernel.Pick({x, y});
   }
 
   world::Camera camera;
-  world::RenderData::Table<world::Mesh> meshes;
-  world::RenderData::Table<world::Object> objects;
+  std::unordered_map<util::UUID, world::Mesh> meshes;
+  std::unordered_map<util::UUID, world::Object> objects;
   world::RenderData snapshot;
   std::uint32_t level = 0;
   PickingKernel kernel;

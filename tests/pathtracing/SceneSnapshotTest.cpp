@@ -79,14 +79,14 @@ TEST_F(SceneSnapshotTest, CopiesOnlyWhatChanged) {
     EXPECT_EQ(GetChanges(*before, *snapshot_.Get()), std::vector<std::string>{part});
     EXPECT_FALSE(Capture()) << "the notice of a deletion must be gone";
   }
-  EXPECT_TRUE(snapshot_.Get()->meshes->empty());
+  EXPECT_EQ(snapshot_.Get()->meshes->GetSize(), 0u);
 }
 
 TEST_F(SceneSnapshotTest, LeavesOutLightsWithoutAPlace) {
   light_.Remove<world::LightToWorld>();
   light_.MarkDirty();
   EXPECT_TRUE(Capture());
-  EXPECT_TRUE(snapshot_.Get()->lights->empty());
+  EXPECT_EQ(snapshot_.Get()->lights->GetSize(), 0u);
 }
 
 TEST(SceneSnapshot, AnEmptyWorldHasEveryPart) {
@@ -104,7 +104,7 @@ TEST(SceneSnapshot, LeavesOutScattersWithoutInstances) {
   world.CreateEntity("Scatter").Emplace<world::ScatterInstances>();
   SceneSnapshot snapshot;
   EXPECT_TRUE(snapshot.Capture(world));
-  EXPECT_TRUE(snapshot.Get()->scatters->empty());
+  EXPECT_EQ(snapshot.Get()->scatters->GetSize(), 0u);
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <utility>
 
 #include "cgmath/Affine3d.h"
 #include "world/Mesh.h"
 #include "world/Object.h"
+#include "world/SharedTable.h"
 
 namespace engine {
 
@@ -30,6 +32,14 @@ inline world::Object MakeObject(util::UUID mesh_id, const cgmath::Affine3d& tran
   object.mesh_id = mesh_id;
   object.object_to_world = transform;
   return object;
+}
+
+// A part of a snapshot.
+template <class T>
+std::shared_ptr<const world::SharedTable<T>> MakeTable(const std::unordered_map<util::UUID, T>& values) {
+  auto table = std::make_shared<world::SharedTable<T>>();
+  for (const auto& [id, value] : values) table->Set(id, value);
+  return table;
 }
 
 }  // namespace engine

@@ -38,7 +38,7 @@ void PickScene::Update(const Meshes& meshes, const Objects& objects) {
   // Meshes that are gone take their memory along.
   if (std::exchange(meshes_, meshes) == meshes || mesh_scenes_.empty()) return;
   std::unordered_set<const world::TriangleMesh*> present;
-  for (const auto& [id, mesh] : *meshes) present.insert(mesh.mesh.get());
+  for (const auto& [id, mesh] : meshes->GetEntries()) present.insert(mesh.mesh.get());
   std::erase_if(mesh_scenes_, [&](const auto& entry) { return !present.contains(entry.first); });
 }
 
@@ -47,14 +47,14 @@ void PickScene::Prepare() {
 
   std::vector<std::pair<util::UUID, MeshScene*>> unprepared;
   std::vector<std::pair<const world::Object*, const MeshScene*>> shown;
-  for (const auto& [id, object] : *objects_) {
+  for (const auto& [id, object] : objects_->GetEntries()) {
     if (!object.visible) continue;
-    const auto mesh = meshes_->find(object.mesh_id);
-    if (mesh == meshes_->end()) {
+    const world::Mesh* mesh = meshes_->Find(object.mesh_id);
+    if (!mesh) {
       spdlog::warn("Object {} references a mesh {} that does not exist.", id, object.mesh_id);
       continue;
     }
-    const MeshPointer& triangles = mesh->second.mesh;
+    const MeshPointer& triangles = mesh->mesh;
     const auto [entry, is_new] = mesh_scenes_.try_emplace(triangles.get(), MeshScene{.mesh = triangles});
     if (is_new) unprepared.emplace_back(object.mesh_id, &entry->second);
     shown.emplace_back(&object, &entry->second);

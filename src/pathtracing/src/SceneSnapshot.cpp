@@ -19,20 +19,41 @@ bool TakeNotice(world::World& world) {
   return true;
 }
 
-// A new table of all entities with the components; `make_value` turns them into an entry.
-template <class... Components, class Value, class MakeValue>
-void CaptureTable(world::World& world, world::RenderData::Part<world::RenderData::Table<Value>>& part,
-                  MakeValue make_value) {
-  auto table = std::make_shared<world::RenderData::Table<Value>>();
-  table->reserve(part->size());
-  world.view<util::UUID, Components...>().each(
-      [&](auto, util::UUID id, const Components&... components) { table->emplace(id, make_value(components...)); });
+template <class T>
+using TablePart = world::RenderData::Part<world::RenderData::Table<T>>;
+
+// A table of all entities with the component. Only those that are marked are copied: a scene may have a million
+// objects, of which somebody drags one.
+template <class Component>
+void CaptureTable(world::World& world, TablePart<Component>& part) {
+  auto table = std::make_shared<world::RenderData::Table<Component>>(*part);
+  for (const auto& [entity, id, component] : world.view<world::Dirty, util::UUID, Component>().each()) {
+    table->Set(id, component);
+  }
+
+  // Some are gone, or came without a mark.
+  if (table->GetSize() != world.view<Component>().size()) {
+    *table = {};
+    for (const auto& [entity, id, component] : world.view<util::UUID, Component>().each()) table->Set(id, component);
+  }
   part = std::move(table);
 }
 
-template <class Component>
-void CaptureTable(world::World& world, world::RenderData::Part<world::RenderData::Table<Component>>& part) {
-  CaptureTable<Component>(world, part, [](const Component& component) { return component; });
+void CaptureTable(world::World& world, TablePart<std::shared_ptr<const world::ScatterInstanceData>>& part) {
+  auto table = std::make_shared<world::RenderData::Table<std::shared_ptr<const world::ScatterInstanceData>>>();
+  for (const auto& [entity, id, instances] : world.view<util::UUID, world::ScatterInstances>().each()) {
+    if (instances.data) table->Set(id, instances.data);  // null until the first generation
+  }
+  part = std::move(table);
+}
+
+void CaptureTable(world::World& world, TablePart<world::LightRenderData>& part) {
+  auto table = std::make_shared<world::RenderData::Table<world::LightRenderData>>();
+  for (const auto& [entity, id, light, light_to_world] :
+       world.view<util::UUID, world::Light, world::LightToWorld>().each()) {
+    table->Set(id, {light, light_to_world});
+  }
+  part = std::move(table);
 }
 
 // Settings of which a world has one: the changed one counts.
@@ -63,19 +84,10 @@ bool SceneSnapshot::Capture(world::World& world) {
           [&] { CaptureTable(world, data_.meshes); });
   capture(TakeNotice<world::ObjectDeleted>(world) | IsAnyDirty<world::Object>(world),
           [&] { CaptureTable(world, data_.objects); });
-  capture(TakeNotice<world::ScatterDeleted>(world) | IsAnyDirty<world::ScatterInstances>(world), [&] {
-    auto scatters = std::make_shared<world::RenderData::Table<std::shared_ptr<const world::ScatterInstanceData>>>();
-    for (const auto& [entity, id, instances] : world.view<util::UUID, world::ScatterInstances>().each()) {
-      if (instances.data) scatters->emplace(id, instances.data);  // null until the first generation
-    }
-    data_.scatters = std::move(scatters);
-  });
-  capture(TakeNotice<world::LightDeleted>(world) | IsAnyDirty<world::Light>(world), [&] {
-    CaptureTable<world::Light, world::LightToWorld>(
-        world, data_.lights, [](const world::Light& light, const world::LightToWorld& light_to_world) {
-          return world::LightRenderData{light, light_to_world};
-        });
-  });
+  capture(TakeNotice<world::ScatterDeleted>(world) | IsAnyDirty<world::ScatterInstances>(world),
+          [&] { CaptureTable(world, data_.scatters); });
+  capture(TakeNotice<world::LightDeleted>(world) | IsAnyDirty<world::Light>(world),
+          [&] { CaptureTable(world, data_.lights); });
 
   changed |= CaptureCamera(world);
   changed |= CaptureSettings(world, data_.render_method);

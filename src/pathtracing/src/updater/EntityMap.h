@@ -31,7 +31,13 @@ class EntityMap {
     return found == entries_.end() ? nullptr : found->second.node;
   }
 
-  std::size_t GetSize() const { return entries_.size(); }
+  void Delete(const Key& key) {
+    const auto found = entries_.find(key);
+    if (found == entries_.end()) return;
+    scene_.delete_node(found->second.node);
+    used_count_ -= found->second.last_use == sweep_;
+    entries_.erase(found);
+  }
 
   // Forgets which nodes were asked for and deletes, if it may, those that weren't.
   void Sweep(bool delete_unused) {

@@ -93,13 +93,13 @@ class BackgroundGraph {
 
   // An image that is missing or still loading gives an empty handle, which renders as a missing image.
   ccl::ImageHandle AddImage(util::UUID image_id) {
-    const auto image = render_data_.images->find(image_id);
-    if (image == render_data_.images->end()) {
+    const world::ImageData* image = render_data_.images->Find(image_id);
+    if (!image) {
       spdlog::warn("Could not find image with id: {}", image_id);
       return {};
     }
-    if (std::holds_alternative<std::monostate>(image->second.image)) return {};
-    return scene_.image_manager->add_image(std::make_unique<CachedImageLoader>(image->second), ccl::ImageParams());
+    if (std::holds_alternative<std::monostate>(image->image)) return {};
+    return scene_.image_manager->add_image(std::make_unique<CachedImageLoader>(*image), ccl::ImageParams());
   }
 
   // Blends from the sky to a flat ground just below the horizon.

@@ -69,7 +69,7 @@ GeometryUpdater::Ids GeometryUpdater::UpdateMeshes(const Meshes& meshes) {
   };
   std::vector<Upload> uploads;
   Ids uploaded;
-  for (const auto& [id, mesh] : meshes) {
+  for (const auto& [id, mesh] : meshes.GetEntries()) {
     ccl::Mesh* target = meshes_.GetOrCreate(id);
     if (std::exchange(uploaded_meshes_[id], mesh.mesh) == mesh.mesh) continue;
     uploads.push_back({id, *mesh.mesh, *target});
@@ -81,48 +81,59 @@ GeometryUpdater::Ids GeometryUpdater::UpdateMeshes(const Meshes& meshes) {
   for (const Upload& upload : uploads) upload.target.tag_update(&scene_, true);
 
   meshes_.Sweep(true);
-  std::erase_if(uploaded_meshes_, [&](const auto& entry) { return !meshes.contains(entry.first); });
+  std::erase_if(uploaded_meshes_, [&](const auto& entry) { return !meshes.Find(entry.first); });
+  meshes_updated_ = true;
   return uploaded;
 }
 
 GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, const Meshes& meshes, Ids& uploaded) {
   Ids changed;
-  for (const auto& [id, object] : objects) {
-    if (!object.visible) continue;
+  const auto update = [&](util::UUID id, const world::Object* object) {
+    if (UpdateObject(id, object, meshes, uploaded)) changed.insert(id);
+  };
+  objects.VisitChanges(applied_objects_, update);
+  applied_objects_ = objects;
 
-    ccl::Mesh* mesh = meshes_.Find(object.mesh_id);
-    if (!mesh) {
-      spdlog::warn("Could not find mesh for object {} with mesh id {}, skipping object update.", id, object.mesh_id);
-      continue;
-    }
-
-    ccl::Object* target = objects_.GetOrCreate(id);
-    const auto applied = applied_objects_.find(id);
-    if (applied != applied_objects_.end() && applied->second == object && target->geometry == mesh) continue;
-
-    if (mesh->transform_applied && !uploaded.contains(object.mesh_id)) RestoreMesh(object.mesh_id, meshes, uploaded);
-    target->set("tfm", ToCcl(object.object_to_world));
-    target->set("geometry", mesh);
-    target->tag_update(&scene_);
-    applied_objects_.insert_or_assign(id, object);
-    changed.insert(id);
-  }
-  objects_.Sweep(true);
-  if (applied_objects_.size() > objects_.GetSize()) {
-    std::erase_if(applied_objects_, [&](const auto& entry) { return !objects_.Find(entry.first); });
+  // A mesh may have gone or come without a change of the objects that show it.
+  if (!std::exchange(meshes_updated_, false)) return changed;
+  for (const auto& [id, object] : objects.GetEntries()) {
+    const ccl::Object* target = objects_.Find(id);
+    const ccl::Mesh* mesh = object.visible ? meshes_.Find(object.mesh_id) : nullptr;
+    if (mesh != (target ? target->geometry : nullptr)) update(id, &object);
   }
   return changed;
+}
+
+// `object` is null when it's gone. False if there is nothing to show of it.
+bool GeometryUpdater::UpdateObject(util::UUID id, const world::Object* object, const Meshes& meshes, Ids& uploaded) {
+  ccl::Mesh* mesh = nullptr;
+  if (object && object->visible) {
+    mesh = meshes_.Find(object->mesh_id);
+    if (!mesh)
+      spdlog::warn("Could not find mesh for object {} with mesh id {}, skipping object update.", id, object->mesh_id);
+  }
+  if (!mesh) {
+    objects_.Delete(id);
+    return false;
+  }
+
+  if (mesh->transform_applied && !uploaded.contains(object->mesh_id)) RestoreMesh(object->mesh_id, meshes, uploaded);
+  ccl::Object* target = objects_.GetOrCreate(id);
+  target->set("tfm", ToCcl(object->object_to_world));
+  target->set("geometry", mesh);
+  target->tag_update(&scene_);
+  return true;
 }
 
 void GeometryUpdater::UpdateScatters(const Scatters& scatters, const Meshes& meshes, Ids& uploaded) {
   std::vector<ccl::Object*> surplus;
 
   std::erase_if(scatters_, [&](const auto& entry) {
-    if (scatters.contains(entry.first)) return false;
+    if (scatters.Find(entry.first)) return false;
     surplus.insert(surplus.end(), entry.second.objects.begin(), entry.second.objects.end());
     return true;
   });
-  for (const auto& [id, data] : scatters) UpdateScatter(id, data, meshes, uploaded, surplus);
+  for (const auto& [id, data] : scatters.GetEntries()) UpdateScatter(id, data, meshes, uploaded, surplus);
 
   if (!surplus.empty()) scene_.delete_nodes(std::set<ccl::Object*>(surplus.begin(), surplus.end()), &scene_);
 }
@@ -172,10 +183,10 @@ std::size_t GeometryUpdater::GetScatterObjectCount() const {
 // The renderer may bake the place of a mesh's only object into its vertices. Before such an object moves, the mesh
 // needs its own vertices back.
 void GeometryUpdater::RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded) {
-  const auto mesh = meshes.find(id);
+  const world::Mesh* mesh = meshes.Find(id);
   ccl::Mesh* target = meshes_.Find(id);
-  if (mesh == meshes.end() || !target) return;
-  UploadMesh(id, *mesh->second.mesh, *target);
+  if (!mesh || !target) return;
+  UploadMesh(id, *mesh->mesh, *target);
   target->tag_update(&scene_, true);
   uploaded.insert(id);
 }

@@ -25,7 +25,7 @@ class GeometryUpdater {
 
   // Returns the meshes that were uploaded.
   Ids UpdateMeshes(const Meshes& meshes);
-  // Returns the objects that changed. Meshes that have to be uploaded again for them are added to `uploaded`.
+  // Returns the objects that were written. Meshes that have to be uploaded again for them are added to `uploaded`.
   Ids UpdateObjects(const Objects& objects, const Meshes& meshes, Ids& uploaded);
   void UpdateScatters(const Scatters& scatters, const Meshes& meshes, Ids& uploaded);
 
@@ -40,6 +40,7 @@ class GeometryUpdater {
     std::vector<ccl::Object*> objects;   // in the order of the instances
   };
 
+  bool UpdateObject(util::UUID id, const world::Object* object, const Meshes& meshes, Ids& uploaded);
   void RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded);
   void UpdateScatter(util::UUID id, const std::shared_ptr<const world::ScatterInstanceData>& data, const Meshes& meshes,
                      Ids& uploaded, std::vector<ccl::Object*>& surplus);
@@ -48,7 +49,8 @@ class GeometryUpdater {
   EntityMap<util::UUID, ccl::Mesh> meshes_;
   EntityMap<util::UUID, ccl::Object> objects_;
   std::unordered_map<util::UUID, std::shared_ptr<const world::TriangleMesh>> uploaded_meshes_;
-  std::unordered_map<util::UUID, world::Object> applied_objects_;
+  Objects applied_objects_;
+  bool meshes_updated_ = false;  // since the objects were
   std::unordered_map<util::UUID, ScatterEntry> scatters_;
 };
 

@@ -106,7 +106,7 @@ LightUpdater::LightUpdater(ccl::Scene& scene)
     : scene_(scene), light_shader_(CreateLightShader(scene)), lights_(scene), objects_(scene), ies_shaders_(scene) {}
 
 void LightUpdater::Update(const world::RenderData::Table<world::LightRenderData>& lights) {
-  for (const auto& [id, data] : lights) {
+  for (const auto& [id, data] : lights.GetEntries()) {
     if (!data.light.enabled) continue;
 
     ccl::Light* light = lights_.GetOrCreate(id);

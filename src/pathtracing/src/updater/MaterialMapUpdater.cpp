@@ -14,11 +14,11 @@ namespace {
 template <class Table, class Visitor>
 void ForEachSelected(const Table& table, const std::optional<std::unordered_set<util::UUID>>& selected, Visitor visit) {
   if (!selected) {
-    for (const auto& [id, value] : table) visit(id, value);
+    for (const auto& [id, value] : table.GetEntries()) visit(id, value);
     return;
   }
   for (const util::UUID id : *selected) {
-    if (const auto found = table.find(id); found != table.end()) visit(id, found->second);
+    if (const auto* value = table.Find(id)) visit(id, *value);
   }
 }
 

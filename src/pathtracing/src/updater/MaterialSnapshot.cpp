@@ -16,13 +16,13 @@ MaterialSnapshot MakeSnapshot(const world::RenderData& render_data, const world:
     const util::UUID id = waiting.back();
     waiting.pop_back();
     if (!reached.insert(id).second) continue;
-    const auto texture = render_data.textures->find(id);
-    if (texture == render_data.textures->end()) continue;
-    snapshot.textures.emplace_back(id, texture->second);
+    const world::Texture* texture = render_data.textures->Find(id);
+    if (!texture) continue;
+    snapshot.textures.emplace_back(id, *texture);
 
-    const world::TextureInputs inputs = world::GetTextureInputs(texture->second);
-    const auto image = render_data.images->find(inputs.image_id);
-    if (image != render_data.images->end()) snapshot.images.emplace_back(inputs.image_id, image->second);
+    const world::TextureInputs inputs = world::GetTextureInputs(*texture);
+    const world::ImageData* image = render_data.images->Find(inputs.image_id);
+    if (image) snapshot.images.emplace_back(inputs.image_id, *image);
     waiting.insert(waiting.end(), inputs.texture_ids.begin(), inputs.texture_ids.end());
   }
   return snapshot;

@@ -9,11 +9,6 @@
 
 namespace engine {
 
-const world::Texture* MaterialTextures::Find(util::UUID texture_id) const {
-  const auto texture = render_data_.textures->find(texture_id);
-  return texture == render_data_.textures->end() ? nullptr : &texture->second;
-}
-
 ccl::ShaderOutput* MaterialTextures::Convert(util::UUID texture_id, TextureUsage usage) const {
   const world::Texture* texture = Find(texture_id);
   if (!texture) return nullptr;

@@ -15,7 +15,7 @@ class MaterialTextures {
       : render_data_(render_data), scene_(scene), graph_(graph) {}
 
   // Null if there is no such texture.
-  const world::Texture* Find(util::UUID texture_id) const;
+  const world::Texture* Find(util::UUID texture_id) const { return render_data_.textures->Find(texture_id); }
 
   // The output that carries the texture's value. Null if there is no such texture, or nothing to show of it.
   ccl::ShaderOutput* Convert(util::UUID texture_id, TextureUsage usage) const;

@@ -37,7 +37,7 @@ std::unique_ptr<ccl::ShaderGraph> BuildGraph(const world::Material& material, co
 
 MaterialUpdateResult MaterialUpdater::Update(const world::RenderData& render_data, bool force) {
   MaterialUpdateResult result;
-  for (const auto& [id, material] : *render_data.materials) {
+  for (const auto& [id, material] : render_data.materials->GetEntries()) {
     MaterialSnapshot snapshot = MakeSnapshot(render_data, material);
     const auto built = snapshots_.find(id);
     if (!force && built != snapshots_.end() && built->second == snapshot) continue;
@@ -54,7 +54,7 @@ MaterialUpdateResult MaterialUpdater::Update(const world::RenderData& render_dat
   }
   shaders_.Sweep(false);
 
-  std::erase_if(snapshots_, [&](const auto& entry) { return !render_data.materials->contains(entry.first); });
+  std::erase_if(snapshots_, [&](const auto& entry) { return !render_data.materials->Find(entry.first); });
   return result;
 }
 

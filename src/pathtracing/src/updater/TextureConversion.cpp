@@ -97,12 +97,12 @@ ccl::ShaderOutput* TextureConversion::Convert(const world::Texture& texture) {
 }
 
 void TextureConversion::Connect(util::UUID texture_id, ccl::ShaderInput* input) {
-  const auto texture = render_data_.textures->find(texture_id);
-  if (texture == render_data_.textures->end()) return;
+  const world::Texture* texture = render_data_.textures->Find(texture_id);
+  if (!texture) return;
 
-  if (ccl::ShaderOutput* output = Convert(texture->second)) {
+  if (ccl::ShaderOutput* output = Convert(*texture)) {
     graph_.connect(output, input);
-  } else if (!converted_.at(&texture->second)) {
+  } else if (!converted_.at(texture)) {
     spdlog::warn("Texture {} is made of itself; it is left out there", texture_id);
   }
 }
@@ -187,12 +187,12 @@ ccl::ShaderOutput* TextureConversion::Build(const world::FloatImageTexture& text
 
 template <class T>
 ccl::ShaderNode* TextureConversion::AddImage(const T& texture) {
-  const auto found = render_data_.images->find(texture.image_id);
-  if (found == render_data_.images->end()) {
+  const world::ImageData* found = render_data_.images->Find(texture.image_id);
+  if (!found) {
     spdlog::warn("Could not find image with id: {}", texture.image_id);
     return nullptr;
   }
-  const world::ImageData& image = found->second;
+  const world::ImageData& image = *found;
 
   ccl::ImageParams params;
   params.extension = GetExtension(texture.wrap_mode);

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 
-#include "util/UUID.h"
 #include "world/Camera.h"
 #include "world/Environment.h"
 #include "world/ImageData.h"
@@ -13,6 +11,7 @@
 #include "world/Object.h"
 #include "world/RenderMethodData.h"
 #include "world/ScatterInstances.h"
+#include "world/SharedTable.h"
 #include "world/Texture.h"
 
 namespace world {
@@ -28,7 +27,7 @@ struct RenderData {
   template <class T>
   using Part = std::shared_ptr<const T>;
   template <class T>
-  using Table = std::unordered_map<util::UUID, T>;
+  using Table = SharedTable<T>;
 
   Part<Table<ImageData>> images = std::make_shared<Table<ImageData>>();
   Part<Table<Texture>> textures = std::make_shared<Table<Texture>>();
