@@ -85,7 +85,7 @@ BENCHMARK_EDIT(Material, 1, [](TestScene& scene) {
   return scene.floor_color;
 });
 BENCHMARK_EDIT(Object, 1, MoveObject);
-BENCHMARK_EDIT(OneOf100000Objects, 100'000, MoveObject);
+BENCHMARK_EDIT(OneOfAMillionObjects, 1'000'000, MoveObject);
 BENCHMARK_EDIT(Mesh, 1, [](TestScene& scene) {
   scene.square.Get<world::Mesh>() = MakeMesh(*scene.square.Get<world::Mesh>().mesh);
   return scene.square;
