@@ -76,7 +76,6 @@ void AddPlainMicrofacets(ClosureList& list, const ShadingPoint& point, ClosureTy
   const bool is_straight = type != ClosureType::kReflection && std::abs(ior - 1) < 1e-4f;
   const Roughness alpha = is_straight ? Roughness{0, 0} : AlphaFrom(roughness, 0, list.least_alpha);
   SetMicrofacets(*closure, point, FrameAround(KeepReflectionAbove(point, normal)), alpha);
-  if (type == ClosureType::kGlass) closure->fresnel = FresnelType::kDielectric;
   closure->ior = is_straight ? 1 : RelativeIor(point, ior);
   list.albedo += closure->weight;
 }
@@ -147,7 +146,10 @@ void AddRefraction(ClosureList& list, const ShadingPoint& point, float3 weight, 
 }
 
 void AddGlass(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness, float ior) {
-  AddPlainMicrofacets(list, point, ClosureType::kGlass, weight, normal, roughness, ior);
+  const float cosine = std::max(dot(KeepReflectionAbove(point, normal), point.incoming), 0.0f);
+  const float reflected = FresnelDielectric(cosine, RelativeIor(point, ior));
+  AddGlossy(list, point, weight * reflected, normal, roughness);
+  AddRefraction(list, point, weight * (1 - reflected), normal, roughness, ior);
 }
 
 void AddMetallic(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness,

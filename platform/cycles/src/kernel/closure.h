@@ -14,16 +14,15 @@ enum class ClosureType : uint8_t {
   kTranslucent,
   kReflection,  // GGX
   kRefraction,  // GGX
-  kGlass,       // GGX, reflection and refraction by Fresnel
+  kGlass,       // GGX, reflection and refraction by the Fresnel equations for each microfacet
   kSheen,
 };
 
 // How much of the light a microfacet reflects.
 enum class FresnelType : uint8_t {
-  kNone,        // everything
-  kDielectric,  // by the index of refraction
-  kF82,         // metal: Schlick's curve from f0, pulled down to the edge tint at 82 degrees
-  kSchlick,     // Schlick's curve from f0 to white in the shape of the index of refraction's own
+  kNone,     // everything
+  kF82,      // metal: Schlick's curve from f0, pulled down to the edge tint at 82 degrees
+  kSchlick,  // Schlick's curve from f0 to white in the shape of the index of refraction's own
 };
 
 // One way of scattering light. Shader programs don't write closures: the functions below do.

@@ -19,9 +19,6 @@ Split SplitAtMicrofacet(const Closure& closure, float cosine) {
   switch (closure.fresnel) {
     case FresnelType::kNone:
       break;
-    case FresnelType::kDielectric:
-      split.reflected = make_float3(FresnelDielectric(cosine, closure.ior));
-      break;
     case FresnelType::kF82:
       split.reflected = FresnelF82(cosine, closure.f0, closure.f82);
       break;
