@@ -152,7 +152,8 @@ float3 FollowRay(const TestScene::Connect& make_surface) {
     graph.connect(graph.create_node<ccl::TextureCoordinateNode>()->output("Generated"), mapping->input("Vector"));
     return mapping->output("Vector");
   });
-  test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.AddShader(make_surface));
+  ccl::Mesh* pane = test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.AddShader(make_surface));
+  pane->set("tangent", ccl::array<float3>(6, {1, 0, 0}));
   test.LookAt({0, -1, 1}, {0, 0, 0}, 0.01f);
   return test.Render(4).Color(0, 0) * 2.0f - ccl::make_float3(1);
 }
@@ -178,6 +179,21 @@ TEST(Closures, MirrorsAndPanesSendRaysTheirWay) {
     node.set("roughness", 0.5f);
   }));
   EXPECT_LT(ccl::len(straight - float3{0, diagonal, -diagonal}), 5e-3f);
+}
+
+TEST(Closures, NormalsThatTipAwayStillReflectAboveTheSurface) {
+  // A normal far to the side turns back towards the surface's own until the reflection grazes.
+  const float3 grazing = FollowRay([](ShaderGraph& graph) {
+    auto* mirror = graph.create_node<ccl::GlossyBsdfNode>();
+    auto* map = graph.create_node<ccl::NormalMapNode>();
+    mirror->set("color", ccl::make_float3(1));
+    mirror->set("roughness", 0);
+    graph.connect(Constant(graph, {0.98f, 0.5f, 0.64f}), map->input("Color"));
+    graph.connect(map->output("Normal"), mirror->input("Normal"));
+    return mirror->first_output();
+  });
+  const float diagonal = std::sqrt(0.5f);
+  EXPECT_LT(ccl::len(grazing - float3{diagonal, diagonal, 0.01f}), 5e-3f);
 }
 
 TEST(Closures, BounceLimitOfZeroLeavesDirectLight) {

@@ -22,15 +22,18 @@ Closure* Add(ClosureList& list, ClosureType type, float3 weight) {
   return &closure;
 }
 
-// Normal maps and interpolated normals can mirror the viewer into the surface. Tilts the normal just so far that the
-// reflection grazes the surface instead.
+// Normal maps and interpolated normals can mirror the viewer into the surface. Turns such a normal back towards the
+// true one, just so far that the reflection grazes the surface instead.
 float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
-  const float least = std::min(0.9f * dot(point.true_normal, point.incoming), 0.01f);
-  const float3 reflected = Reflect(point.incoming, normal);
-  const float height = dot(reflected, point.true_normal);
-  if (height >= least) return normal;
-  const float3 grazing = safe_normalize(reflected + point.true_normal * (least - height), point.true_normal);
-  return safe_normalize(point.incoming + grazing, point.true_normal);
+  const float incoming_height = dot(point.true_normal, point.incoming);
+  const float least = std::min(0.9f * incoming_height, 0.01f);
+  if (dot(Reflect(point.incoming, normal), point.true_normal) >= least) return normal;
+
+  // In the plane of both normals the reflection turns by twice the angle: height * cos 2a + side * sin 2a = least.
+  const float3 aside = safe_normalize(normal - point.true_normal * dot(normal, point.true_normal));
+  const float incoming_side = dot(aside, point.incoming), length2 = sqr(incoming_height) + sqr(incoming_side);
+  const float cosine2 = (incoming_height * least - incoming_side * safe_sqrt(length2 - sqr(least))) / length2;
+  return point.true_normal * safe_sqrt(0.5f * (1 + cosine2)) + aside * safe_sqrt(0.5f * (1 - cosine2));
 }
 
 Roughness AlphaFrom(float roughness, float anisotropy, float least_alpha) {
@@ -122,17 +125,17 @@ void AddEmission(ClosureList& list, float3 weight) { list.emission += weight; }
 
 void AddTransparent(ClosureList& list, float3 weight) { list.transparency += max(weight, float3{0, 0, 0}); }
 
-void AddDiffuse(ClosureList& list, const ShadingPoint&, float3 weight, float3 normal) {
+void AddDiffuse(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal) {
   Closure* closure = list.wants_scattering ? Add(list, ClosureType::kDiffuse, weight) : nullptr;
   if (!closure) return;
-  closure->frame.z = normal;
+  closure->frame.z = KeepReflectionAbove(point, normal);
   list.albedo += closure->weight;
 }
 
-void AddTranslucent(ClosureList& list, const ShadingPoint&, float3 weight, float3 normal) {
+void AddTranslucent(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal) {
   Closure* closure = list.wants_scattering ? Add(list, ClosureType::kTranslucent, weight) : nullptr;
   if (!closure) return;
-  closure->frame.z = normal;
+  closure->frame.z = KeepReflectionAbove(point, normal);
   list.albedo += closure->weight;
 }
 
