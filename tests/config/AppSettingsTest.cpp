@@ -100,6 +100,7 @@ TEST_F(AppSettingsTest, AreRefusedAsAWholeWhenTheFileIsWrong) {
                            R"({"WindowMaximized": 1})", R"({"DesktopScaleFactor": null})"}) {
     EXPECT_EQ(Load(json), std::nullopt) << json;
   }
+  EXPECT_EQ(config::LoadAppSettings(home_, false), std::nullopt) << "a folder opens, but can't be read";
 }
 
 TEST_F(AppSettingsTest, SurviveAFailedSave) {

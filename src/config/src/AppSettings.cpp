@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <exception>
-#include <fstream>
-#include <iterator>
 #include <type_traits>
 
 #include <spdlog/spdlog.h>
@@ -67,20 +65,19 @@ std::optional<AppSettings> LoadAppSettings(const util::Path& path, bool allow_le
     }
   }
 
-  std::ifstream stream(path.ToString(), std::ios::binary);
-  if (!stream) {
+  const std::optional<std::string> text = util::ReadFile(path);
+  if (!text) {
     spdlog::error("Failed to open settings file: {}", path);
     return std::nullopt;
   }
-  const std::string text(std::istreambuf_iterator<char>(stream), {});
-  if (text.empty()) {
+  if (text->empty()) {
     spdlog::error("Settings file is empty: {}", path);
     return std::nullopt;
   }
 
   try {
     AppSettings settings;
-    const auto json = nlohmann::json::parse(text);
+    const auto json = nlohmann::json::parse(*text);
     ForEachField(settings, [&](const char* key, auto& field) {
       if (const auto found = json.find(key); found != json.end()) util::ReadJson(*found, field);
     });

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <cstdint>
@@ -12,6 +13,7 @@
 #include <random>
 #include <stdexcept>
 #include <system_error>
+#include <utility>
 
 #include <spdlog/spdlog.h>
 
@@ -55,6 +57,10 @@ void CollectFiles(const Path& folder, const std::string& name_part, std::vector<
   if (error) spdlog::error("Failed to read directory: {}", folder);
 }
 
+[[noreturn]] void ThrowOpenError(const Path& path) {
+  throw std::runtime_error(fmt::format("Failed to open file for writing: {}", path));
+}
+
 [[noreturn]] void ThrowWriteError(const Path& path) {
   throw std::runtime_error(fmt::format("Failed to write to file: {}", path));
 }
@@ -86,8 +92,14 @@ Path CreateTempFile(const std::string& prefix, const std::string& suffix) {
 
 bool Copy(const Path& from, const Path& to) {
   if (!from.ExistsAsFile()) return false;
-  std::error_code error;
-  return std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing, error);
+  try {
+    ReplaceFile(to, [&](const Path& file) {
+      std::filesystem::copy_file(from, file, std::filesystem::copy_options::overwrite_existing);
+    });
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
 }
 
 bool DeleteFile(const Path& path) {
@@ -107,6 +119,19 @@ std::vector<Path> FindFiles(const Path& folder, const std::string& name_part, bo
   return files;
 }
 
+std::optional<std::string> ReadFile(const Path& path) {
+  std::ifstream stream(path.ToString(), std::ios::binary);
+  if (!stream) return std::nullopt;
+
+  std::string content;
+  std::array<char, 64 * 1024> chunk;
+  while (stream) {
+    stream.read(chunk.data(), chunk.size());
+    content.append(chunk.data(), static_cast<std::size_t>(stream.gcount()));
+  }
+  return stream.bad() ? std::nullopt : std::optional(std::move(content));
+}
+
 void ReplaceFile(const Path& target, const std::function<void(const Path& path)>& write) {
   // A pipe or a device can't be replaced, only written to. A link stays, and what it names is replaced.
   const bool exists = target.Exists();
@@ -119,7 +144,7 @@ void ReplaceFile(const Path& target, const std::function<void(const Path& path)>
   const Path temporary =
       is_protected ? Path()
                    : CreateUniqueFile(file.GetParent(), ".lumentide", file.GetExtension().ToString(), kUsualMode);
-  if (temporary.IsEmpty()) throw std::runtime_error(fmt::format("Failed to open file for writing: {}", target));
+  if (temporary.IsEmpty()) ThrowOpenError(target);
 
   try {
     write(temporary);
@@ -136,6 +161,7 @@ void ReplaceFile(const Path& target, const std::function<void(const Path& path)>
 void WriteTextToFile(const Path& path, std::string_view text) {
   ReplaceFile(path, [&](const Path& file) {
     std::ofstream stream(file.ToString(), std::ios::binary);
+    if (!stream) ThrowOpenError(path);
     stream.write(text.data(), static_cast<std::streamsize>(text.size()));
     stream.close();
     if (!stream) ThrowWriteError(path);

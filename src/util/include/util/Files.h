@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,12 +21,15 @@ bool CreateFile(const Path& path);
 // A new empty file in the temporary folder that only the user can read, or an empty path. The suffix carries its dot.
 Path CreateTempFile(const std::string& prefix, const std::string& suffix);
 
-// Copies one file, over an existing one as well.
+// Copies one file, over an existing one as well. That one stays when copying fails.
 bool Copy(const Path& from, const Path& to);
 bool DeleteFile(const Path& path);
 
 // The files whose names contain `name_part` (all when it is empty), in the order of the file system.
 std::vector<Path> FindFiles(const Path& folder, const std::string& name_part, bool recursive);
+
+// The whole content of a file; nothing when any of it can't be read.
+std::optional<std::string> ReadFile(const Path& path);
 
 // Makes a new version of a file: `write` fills a file at the path it is given, which has the target's extension and
 // takes the target's place afterwards. When anything fails, an exception says what, and the target is as it was.
