@@ -20,7 +20,7 @@ class context {
   template <typename Type, typename... Args>
   std::remove_reference_t<Type>& emplace(Args&&... args) {
     using Value = std::remove_reference_t<Type>;
-    if (!slot<Value>()) put<Type>(std::forward<Args>(args)...);
+    if (!contains<Value>()) put<Type>(std::forward<Args>(args)...);
     return get<Value>();
   }
 
@@ -34,13 +34,13 @@ class context {
 
   template <typename Type>
   bool contains() const noexcept {
-    return find<const Type>() != nullptr;
+    return find_entry<Type>() != nullptr;
   }
 
   // Null when there is none, and when a constant object is asked for as a changeable one.
   template <typename Type>
   Type* find() noexcept {
-    const entry* found = slot<Type>().get();
+    const entry* found = find_entry<Type>();
     if (!found || (found->constant && !std::is_const_v<Type>)) return nullptr;
     return static_cast<Type*>(found->address);
   }
@@ -104,8 +104,17 @@ class context {
   }
 
   template <typename Type>
+  static std::size_t index_of() noexcept {
+    return detail::type_index<context>::of<std::remove_const_t<Type>>();
+  }
+  template <typename Type>
+  const entry* find_entry() const noexcept {
+    const std::size_t index = index_of<Type>();
+    return index < entries_.size() ? entries_[index].get() : nullptr;
+  }
+  template <typename Type>
   std::unique_ptr<entry>& slot() {
-    const std::size_t index = detail::type_index<context>::of<std::remove_const_t<Type>>();
+    const std::size_t index = index_of<Type>();
     if (index >= entries_.size()) entries_.resize(index + 1);
     return entries_[index];
   }
