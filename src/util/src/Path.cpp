@@ -29,6 +29,6 @@ Path ToPath(const std::string& text) {
 
 void to_json(nlohmann::json& json, const Path& path) { json = path.ToString(); }
 
-void from_json(const nlohmann::json& json, Path& path) { path = ToPath(json.get_ref<const std::string&>()); }
+void from_json(const nlohmann::json& json, Path& path) { path = ToPath(json.get<std::string>()); }
 
 }  // namespace util

@@ -35,17 +35,18 @@ util::Path GetDiskPath(const ImageData& image) {
 }
 
 imaging::ImageVariant Load(const ImageData& image, const std::shared_ptr<imaging::AggregateImageCache>& cache) {
+  // The scene may know a file by the name that it had elsewhere.
   const util::Path& key = image.GetCacheKey();
-  if (!cache->HasFileChanged(key)) {
+  const util::Path disk_path = GetDiskPath(image);
+  if (!cache->HasFileChanged(key) && !cache->HasFileChanged(disk_path)) {
     if (auto cached = cache->Get(key); HasPixels(cached)) return cached;
   }
 
   const imaging::ImageLoader loader(cache);
-  if (const util::Path disk_path = GetDiskPath(image); !disk_path.IsEmpty()) {
+  if (!disk_path.IsEmpty() && disk_path != key) {
     auto loaded = loader.LoadFromCacheOrDisk(disk_path);
     if (HasPixels(loaded)) {
-      // The scene may know the file by the name that it had elsewhere.
-      if (key != disk_path) PutIntoCache(*cache, key, loaded);
+      PutIntoCache(*cache, key, loaded);
       return loaded;
     }
   }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <exception>
 #include <nlohmann/json.hpp>
+#include <stdexcept>
 #include <type_traits>
+
+#include <fmt/format.h>
 
 #include "world/Entity.h"
 #include "world/Json.h"
@@ -74,10 +78,16 @@ nlohmann::json SerializeEntity(ConstEntity entity, ComponentList<Components...>)
   return json;
 }
 
-// Reads the components of an entity that has its UUID already. Throws what their readers throw.
+// Reads the components of an entity that has its UUID already. Throws a std::runtime_error that names the one which
+// makes no sense.
 template <class... Components>
 void DeserializeEntity(const nlohmann::json& json, Entity entity, ComponentList<Components...>) {
-  (detail::ReadComponent<Components>(json, entity), ...);
+  const char* key = nullptr;
+  try {
+    ((key = KeyName<Components>::value, detail::ReadComponent<Components>(json, entity)), ...);
+  } catch (const std::exception& error) {
+    throw std::runtime_error(fmt::format("'{}' of entity {}: {}", key, entity.Get<util::UUID>(), error.what()));
+  }
 }
 
 }  // namespace world

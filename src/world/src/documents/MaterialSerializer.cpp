@@ -14,10 +14,11 @@ namespace world {
 namespace {
 
 // A pack may only name images of its own. A path that leads out of its folder stands for the file of that name in the
-// folder for images.
+// folder for images. Keys are paths too: a relative one would mean the images of every pack that uses it.
 void ConfineToFolder(const util::Path& folder, util::Path& path) {
-  if (path.IsEmpty() || !GetPathInside(folder, folder / path).IsEmpty()) return;
-  path = folder / "images" / path.GetFileName();
+  if (path.IsEmpty()) return;
+  const bool is_inside = !GetPathInside(folder, folder / path).IsEmpty();
+  path = is_inside ? folder / path : folder / "images" / path.GetFileName();
 }
 
 void ConfineImagesToFolder(World& world, const util::Path& folder) {
