@@ -64,6 +64,7 @@ TEST(SketchUpScenes, FramesCoverDelaysAndTheTransitionsBetweenScenes) {
       {{scene(1, 9), scene(5, 5, false), scene(2, 1.5)}, 24 + 36 + 48},
       {{scene(0, 0), scene(0.01, 0), scene(0, 0.01)}, 1 + 1 + 2 + 1},
       {{scene(-1, -1), scene(-1, -1)}, 48 + 12 + 48},
+      {{scene(1e300, 0)}, 1'000'000},
   };
   for (const auto& [scenes, frames] : cases) {
     EXPECT_EQ(CalculateTotalFrames({.scenes = scenes, .page_options = options}, 24), frames);

@@ -10,10 +10,11 @@ namespace {
 
 template <class MakeInput>
 std::size_t AddInputs(Entity scatter, std::span<const SketchUpSelectedInstance> instances, MakeInput make_input) {
-  const auto count = static_cast<std::size_t>(std::ranges::count_if(instances, [&](const auto& instance) {
+  std::size_t count = 0;
+  for (const SketchUpSelectedInstance& instance : instances) {
     const std::optional<ScatterInput> input = make_input(instance);
-    return input && AddScatterInput(scatter.Get<Scatter>(), *input);
-  }));
+    if (input && AddScatterInput(scatter.Get<Scatter>(), *input)) ++count;
+  }
   if (count > 0) scatter.MarkDirty();
   return count;
 }

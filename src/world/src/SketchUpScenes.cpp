@@ -21,7 +21,10 @@ std::vector<std::size_t> GetIncludedSceneIndices(const SketchUpScenes& scenes) {
 }
 
 int CalculateTotalFrames(const SketchUpScenes& scenes, int frames_per_second) {
-  const auto to_frames = [&](double seconds) { return static_cast<int>(seconds * frames_per_second); };
+  constexpr double kMostFrames = 1e6;  // of one scene; the host takes any time
+  const auto to_frames = [&](double seconds) {
+    return static_cast<int>(std::min(seconds * frames_per_second, kMostFrames));
+  };
 
   int total = 0;
   bool is_first = true;

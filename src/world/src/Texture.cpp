@@ -1,6 +1,5 @@
 #include "world/Texture.h"
 
-#include <iterator>
 #include <unordered_set>
 #include <vector>
 
@@ -75,16 +74,6 @@ struct GetInputs {
 };
 
 }  // namespace
-
-TextureType GetTextureType(const TextureData& data) {
-  // In the order of the alternatives.
-  constexpr TextureType kTypes[] = {
-      TextureType::kConstant, TextureType::kFloatConstant, TextureType::kImage,       TextureType::kFloatImage,
-      TextureType::kCheckers, TextureType::kFloatCheckers, TextureType::kPerlinNoise, TextureType::kFloatPerlinNoise,
-      TextureType::kMix,      TextureType::kFloatMix};
-  static_assert(std::size(kTypes) == std::variant_size_v<TextureData>);
-  return kTypes[data.index()];
-}
 
 TextureInputs GetTextureInputs(const Texture& texture) { return std::visit(GetInputs(), texture.data); }
 

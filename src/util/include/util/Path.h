@@ -13,8 +13,8 @@
 
 namespace util {
 
-// A file-system path with forward slashes, kept and compared as it was written. It passes for a
-// std::filesystem::path wherever one is taken; questions to the file system never throw.
+// A file-system path with forward slashes, kept as it was written and compared element by element, "." and ".."
+// included. It passes for a std::filesystem::path wherever one is taken; questions to the file system never throw.
 class Path {
  public:
   Path() = default;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <concepts>
 #include <cstdint>
 #include <optional>
@@ -179,8 +180,14 @@ using TextureData = std::variant<ConstantTexture, FloatConstantTexture, ImageTex
                                  BaseCheckersTexture<false>, BaseCheckersTexture<true>, BaseNoiseTexture<false>,
                                  BaseNoiseTexture<true>, BaseMixTexture<false>, BaseMixTexture<true>>;
 
+// The types of the kinds, in their order.
+inline constexpr std::array<TextureType, std::variant_size_v<TextureData>> kTextureTypes = {
+    TextureType::kConstant, TextureType::kFloatConstant, TextureType::kImage,       TextureType::kFloatImage,
+    TextureType::kCheckers, TextureType::kFloatCheckers, TextureType::kPerlinNoise, TextureType::kFloatPerlinNoise,
+    TextureType::kMix,      TextureType::kFloatMix};
+
 // The type that belongs to the kind which `data` holds.
-TextureType GetTextureType(const TextureData& data);
+constexpr TextureType GetTextureType(const TextureData& data) { return kTextureTypes[data.index()]; }
 
 // `type` names the kind that `data` holds.
 struct Texture {

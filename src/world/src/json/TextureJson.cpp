@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <stdexcept>
 
 #include "json/KindJson.h"
@@ -33,7 +34,7 @@ constexpr auto GetImageFields(const FloatImageTexture&) {
 
 ImageMapping ReadMapping(const nlohmann::json& json) {
   if (const auto type = json.find("mapping_type"); type != json.end()) {
-    const auto& name = type->get_ref<const std::string&>();
+    const auto name = type->get<std::string>();
     if (name == kBox) return json.value("box_mapping", BoxMapping{});
     if (name == kUv) return json.value("uv_mapping", UvMapping{});
     return UvMapping{};
@@ -107,39 +108,8 @@ void from_json(const nlohmann::json& json, TextureData& texture) {
     throw std::runtime_error("JSON object does not contain 'type' or 'data' fields for texture");
   }
   const auto type = json.at("type").get<TextureType>();
-  const nlohmann::json& data = json.at("data");
-  switch (type) {
-    case TextureType::kCheckers:
-      texture = data.get<BaseCheckersTexture<false>>();
-      break;
-    case TextureType::kFloatCheckers:
-      texture = data.get<BaseCheckersTexture<true>>();
-      break;
-    case TextureType::kConstant:
-      texture = data.get<ConstantTexture>();
-      break;
-    case TextureType::kFloatConstant:
-      texture = data.get<FloatConstantTexture>();
-      break;
-    case TextureType::kImage:
-      texture = data.get<ImageTexture>();
-      break;
-    case TextureType::kFloatImage:
-      texture = data.get<FloatImageTexture>();
-      break;
-    case TextureType::kMix:
-      texture = data.get<BaseMixTexture<false>>();
-      break;
-    case TextureType::kFloatMix:
-      texture = data.get<BaseMixTexture<true>>();
-      break;
-    case TextureType::kPerlinNoise:
-      texture = data.get<BaseNoiseTexture<false>>();
-      break;
-    case TextureType::kFloatPerlinNoise:
-      texture = data.get<BaseNoiseTexture<true>>();
-      break;
-  }
+  const auto index = std::ranges::find(kTextureTypes, type) - kTextureTypes.begin();
+  ReadKind(json.at("data"), static_cast<std::size_t>(index), texture);
 }
 
 void to_json(nlohmann::json& json, const ImageTexture& texture) { json = WriteImageTexture(texture); }
