@@ -22,6 +22,7 @@ constexpr int kWrongCommandLine = 1;
 
 std::string CheckScene(const std::string& text) {
   const util::Path path(text);
+  if (path.ExistsAsDirectory()) return fmt::format("'{}' is a folder.", text);
   if (!path.ExistsAsFile()) return fmt::format("The scene file '{}' doesn't exist.", text);
   if (importer::IsSupportedSceneFile(path)) return {};
   return fmt::format("'{}' is in no format that can be imported: {}.", text,
@@ -156,7 +157,7 @@ class SettingOptions {
     const auto store = [=, &target](const std::string& text) {
       Value value{};
       if (!read(text, value)) {
-        throw CLI::ValidationError(fmt::format("{}: '{}' is none of its values: {}.", name, text, values));
+        throw CLI::ValidationError(fmt::format("{} takes {}, not '{}'.", name, values, text));
       }
       target = value;
     };
@@ -172,6 +173,7 @@ class SettingOptions {
 
 void AddSettings(CLI::App& program, application::CommandLineOptions& options) {
   const world::Camera camera;
+  const cgmath::Size<int> picture = importer::kDefaultPictureSize;
   const world::RenderMethodData render;
   const world::NishitaSky sky;
   const world::ColorEnvironment color;
@@ -183,7 +185,7 @@ void AddSettings(CLI::App& program, application::CommandLineOptions& options) {
   settings.Add("--camera.fov", options.camera_fov, "Horizontal field of view in degrees", {1, 179},
                camera.perspective_horizontal_fov_deg);
   settings.Add("--camera.resolution", options.camera_resolution, "WIDTHxHEIGHT", "Size of the picture in pixels",
-               "1x1 to 16384x16384", fmt::format("{}x{}", camera.resolution.width, camera.resolution.height),
+               "1x1 to 16384x16384", fmt::format("{}x{}", picture.width, picture.height),
                [](const std::string& text, cgmath::Size<int>& size) { return Read(text, size); });
   settings.Add("--camera.projection", options.camera_projection, "Projection", camera.projection_type);
 

@@ -20,7 +20,7 @@ namespace {
 // Whether the line only passes on a failure whose cause another line tells, or is about usage data that got lost.
 bool IsForLogFileOnly(std::string_view line) {
   return line.starts_with("Task '") || line.starts_with("Failed to save render result as ") ||
-         line.starts_with("Failed to make POST request to ");
+         line.starts_with("Failed to make POST request to ") || line.starts_with("Image is empty for cache_key: ");
 }
 
 // Whether the line says what an earlier one did, at most without the folder of the file that it names.

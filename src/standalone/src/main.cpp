@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <cstdlib>
@@ -14,7 +15,8 @@ namespace {
 
 constexpr int kNotStarted = 1;
 
-// While it lives, the first interruption ends the run in order, and a second one at once.
+// While it lives, the first interruption ends the run in order, and a second one at once. What can't end in time, such
+// as the reading of a very large file, is cut off.
 class InterruptionHandler {
  public:
   explicit InterruptionHandler(application::AppState& app) {
@@ -23,6 +25,7 @@ class InterruptionHandler {
     action.sa_handler = Stop;
     action.sa_flags = static_cast<int>(SA_RESETHAND);
     for (const int signal : kSignals) sigaction(signal, &action, nullptr);
+    std::signal(SIGALRM, [](int) { _exit(128 + signal_); });
   }
   ~InterruptionHandler() {
     for (const int signal : kSignals) std::signal(signal, SIG_DFL);
@@ -35,10 +38,12 @@ class InterruptionHandler {
 
  private:
   static constexpr int kSignals[] = {SIGINT, SIGTERM};
+  static constexpr unsigned kSecondsToEnd = 3;
 
   static void Stop(int signal) {
     signal_ = signal;
     app_->RequestStop();
+    alarm(kSecondsToEnd);
   }
 
   static inline application::AppState* app_ = nullptr;

@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "cgmath/Size.h"
 #include "importers/Importer.h"
 
 namespace imaging {
@@ -21,5 +22,8 @@ std::unique_ptr<Importer> CreateImporter(const util::Path& path,
 std::span<const std::string_view> GetSupportedSceneExtensions();
 
 bool IsSupportedSceneFile(const util::Path& path);
+
+// What a scene is rendered at whose file has no camera.
+inline constexpr cgmath::Size<int> kDefaultPictureSize{1280, 720};
 
 }  // namespace importer

@@ -46,7 +46,10 @@ float GetHorizontalFov(const aiCamera& camera, const std::string& extension) {
 
 bool HasView(const aiCamera& camera, const std::string& extension) {
   // The 3DS reader puts a fixed direction in the place of the file's.
-  return camera.mHorizontalFOV > 0 && extension != ".3ds";
+  if (extension == ".3ds") return false;
+  // Collada angles that couldn't be read are a quarter of pi, but in degrees.
+  constexpr float kUnread = 0.0138f;
+  return camera.mHorizontalFOV > (extension == ".dae" ? kUnread : 0.0f);
 }
 
 aiVector3D GetPosition(const aiLight& light, const std::string& extension) {

@@ -8,6 +8,7 @@
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
 #include "cgmath/Angle.h"
+#include "importers/ImporterFactory.h"
 #include "world/Camera.h"
 #include "world/Environment.h"
 #include "world/Light.h"
@@ -130,7 +131,7 @@ void ConvertLights(AssimpImportContext& context) {
 
 void CreateCamera(const AssimpImportContext& context) {
   world::Camera camera;
-  camera.resolution = {1280, 720};
+  camera.resolution = kDefaultPictureSize;
   if (context.scene.mNumCameras > 0 && HasView(*context.scene.mCameras[0], context.extension)) {
     TakeView(context, *context.scene.mCameras[0], camera);
   } else {
