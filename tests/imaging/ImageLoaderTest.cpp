@@ -65,6 +65,29 @@ TEST_F(ImageLoaderTest, ReadsEveryUsualFormat) {
   }
 }
 
+TEST_F(ImageLoaderTest, TakesAQuestionMarkForPartOfTheName) {
+  WritePicture(folder_ / "a.png", 3, 2, {1, 0, 0}, OIIO::TypeUInt8);
+  for (const char* name : {"what now?.png", "photo.png?width=300"}) {
+    std::filesystem::copy_file(folder_ / "a.png", folder_ / name);
+    const Loaded image = loader_.LoadLdrFromDisk(folder_ / name);
+    ASSERT_EQ(image.error, "") << name;
+    EXPECT_THAT(FirstPixel<std::uint8_t>(image), ElementsAre(255, 0, 0)) << name;
+  }
+}
+
+TEST_F(ImageLoaderTest, MultipliesColoursByAlphaAlsoInFilesThatStateAGamma) {
+  const std::string path = folder_ / "a.png";
+  OIIO::ImageSpec spec(1, 1, 4, OIIO::TypeUInt8);
+  spec.attribute("oiio:UnassociatedAlpha", 1);
+  spec.attribute("oiio:ColorSpace", "GammaCorrected");
+  spec.attribute("oiio:Gamma", 2.2f);
+  const std::array<std::uint8_t, 4> pixel{200, 100, 50, 128};
+  const auto output = OIIO::ImageOutput::create(path);
+  ASSERT_TRUE(output->open(path, spec) && output->write_image(OIIO::TypeUInt8, pixel.data()) && output->close());
+
+  EXPECT_THAT(FirstPixel<std::uint8_t>(loader_.LoadLdrFromDisk(path)), ElementsAre(100, 50, 25, 128));
+}
+
 TEST_F(ImageLoaderTest, FindsTheColourChannelsOfExrFilesByName) {
   struct Case {
     std::vector<std::string> names;

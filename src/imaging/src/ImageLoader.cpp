@@ -19,6 +19,8 @@ namespace {
 
 using LoadedImage = ImageLoader::LoadedImage;
 
+constexpr char kHasStraightAlpha[] = "oiio:UnassociatedAlpha";
+
 struct ReadOptions {
   bool force_float = false;
   bool expand_to_rgba = false;
@@ -101,21 +103,49 @@ std::uint64_t LargestImage(std::uint64_t encoded_size) {
                                             : memory;
 }
 
-LoadedImage Read(OIIO::ImageInput* input, std::uint64_t encoded_size, const std::string& name, ReadOptions options) {
-  if (!input) return Failure(LibraryErrorOr(fmt::format("OpenImageIO failed to open '{}'", name)));
+struct Source {
+  std::string name;
+  std::uint64_t size = 0;                      // bytes
+  OIIO::Filesystem::IOProxy* bytes = nullptr;  // without them, the name is a file's
+};
 
-  const OIIO::ImageSpec spec = input->spec();
+// Colours come multiplied by alpha. The library does that wrongly in files that state a gamma: those keep their
+// colours, and say so by the attribute.
+std::unique_ptr<OIIO::ImageInput> Open(const Source& source) {
+  // What follows a "?" would count as options. Without a file, only the extension of the name matters.
+  std::string name = source.name;
+  std::ranges::replace(name, '?', '_');
+
+  auto input = OIIO::ImageInput::open(name, nullptr, source.bytes);
+  if (input && input->spec().alpha_channel >= 0 && input->spec().get_float_attribute("oiio:Gamma", 1) != 1) {
+    OIIO::ImageSpec config;
+    config.attribute(kHasStraightAlpha, 1);
+    input = OIIO::ImageInput::open(name, &config, source.bytes);
+  }
+  return input;
+}
+
+template <typename T>
+void MultiplyByAlpha(std::span<T> values, std::size_t num_channels, T one) {
+  for (std::size_t i = 0; i < values.size(); i += num_channels) {
+    const T alpha = values[i + num_channels - 1];
+    for (T& color : values.subspan(i, num_channels - 1)) color = static_cast<T>(color * alpha / one);
+  }
+}
+
+LoadedImage Read(OIIO::ImageInput& input, const Source& source, ReadOptions options) {
+  const OIIO::ImageSpec spec = input.spec();
   if (spec.width < 1 || spec.height < 1) {
-    return Failure(fmt::format("Image '{}' reported invalid dimensions ({}x{})", name, spec.width, spec.height));
+    return Failure(fmt::format("Image '{}' reported invalid dimensions ({}x{})", source.name, spec.width, spec.height));
   }
   // The library would write all layers of a volume, one behind the other.
-  if (spec.depth > 1) return Failure(fmt::format("Image '{}' is a volume of {} layers", name, spec.depth));
-  if (spec.nchannels < 1) return Failure(fmt::format("Image '{}' does not contain any channels", name));
+  if (spec.depth > 1) return Failure(fmt::format("Image '{}' is a volume of {} layers", source.name, spec.depth));
+  if (spec.nchannels < 1) return Failure(fmt::format("Image '{}' does not contain any channels", source.name));
 
   const bool is_float = options.force_float || spec.format.is_floating_point();
   const bool expand = is_float && options.expand_to_rgba;
   if (spec.nchannels > 4 && !expand) {
-    return Failure(fmt::format("Image '{}' has unsupported channel count ({})", name, spec.nchannels));
+    return Failure(fmt::format("Image '{}' has unsupported channel count ({})", source.name, spec.nchannels));
   }
 
   const int num_channels = expand ? 4 : spec.nchannels;
@@ -124,37 +154,59 @@ LoadedImage Read(OIIO::ImageInput* input, std::uint64_t encoded_size, const std:
                               is_float ? PixelFormat::ChannelDepth::kFloat : PixelFormat::ChannelDepth::kByte);
   result.size = {spec.width, spec.height};
   result.stride = result.format.GetPixelSizeInBytes() * static_cast<std::uint64_t>(spec.width);
-  const auto too_large = [&] {
-    return Failure(fmt::format("Image '{}' is too large to load ({}x{})", name, spec.width, spec.height));
-  };
-  if (result.stride > LargestImage(encoded_size) / static_cast<std::uint64_t>(spec.height)) return too_large();
+  if (result.stride > LargestImage(source.size) / static_cast<std::uint64_t>(spec.height)) {
+    return Failure(fmt::format("Image '{}' is too large to load ({}x{})", source.name, spec.width, spec.height));
+  }
   result.size_in_bytes = result.stride * static_cast<std::uint64_t>(spec.height);
-  try {
-    result.pixels = std::make_shared<std::vector<std::uint8_t>>(result.size_in_bytes);
-  } catch (const std::bad_alloc&) {
-    return too_large();
-  }
+  result.pixels = std::make_shared<std::vector<std::uint8_t>>(result.size_in_bytes);
 
+  const std::span<std::uint8_t> bytes(*result.pixels);
+  const std::span floats(reinterpret_cast<float*>(bytes.data()), is_float ? bytes.size() / sizeof(float) : 0);
   const bool was_read =
-      expand ? ReadAsRgba(*input, ChooseRgbaChannels(spec),
-                          {reinterpret_cast<float*>(result.pixels->data()), result.size_in_bytes / sizeof(float)})
-             : input->read_image(0, 0, 0, spec.nchannels, is_float ? OIIO::TypeFloat : OIIO::TypeUInt8,
-                                 result.pixels->data());
+      expand ? ReadAsRgba(input, ChooseRgbaChannels(spec), floats)
+             : input.read_image(0, 0, 0, spec.nchannels, is_float ? OIIO::TypeFloat : OIIO::TypeUInt8, bytes.data());
   if (!was_read) {
-    const std::string error = input->geterror();
-    return Failure(!error.empty() ? error : LibraryErrorOr(fmt::format("Failed to read '{}'", name)));
+    const std::string error = input.geterror();
+    return Failure(!error.empty() ? error : LibraryErrorOr(fmt::format("Failed to read '{}'", source.name)));
   }
 
+  if (result.format.HasAlpha() && spec.get_int_attribute(kHasStraightAlpha) != 0) {
+    if (is_float) MultiplyByAlpha(floats, num_channels, 1.0f);
+    if (!is_float) MultiplyByAlpha(bytes, num_channels, std::uint8_t{255});
+  }
   if (const std::string color_space = spec.get_string_attribute("oiio:ColorSpace"); !color_space.empty()) {
     result.color_space = color_space;
   }
   return result;
 }
 
-LoadedImage ReadFile(const util::Path& path, ReadOptions options) {
+LoadedImage Load(const Source& source, ReadOptions options) {
+  try {
+    const auto input = Open(source);
+    if (!input) return Failure(LibraryErrorOr(fmt::format("OpenImageIO failed to open '{}'", source.name)));
+    return Read(*input, source, options);
+  } catch (const std::bad_alloc&) {
+    return Failure(fmt::format("Image '{}' is too large to load", source.name));
+  }
+}
+
+LoadedImage LoadFromMemory(std::span<const std::uint8_t> bytes, std::string name, ReadOptions options) {
+  OIIO::Filesystem::IOMemReader reader(const_cast<std::uint8_t*>(bytes.data()), bytes.size());
+  return Load({std::move(name), bytes.size(), &reader}, options);
+}
+
+LoadedImage LoadFromDisk(const util::Path& path, ReadOptions options) {
   const std::optional<FileStamp> stamp = FileStamp::Of(path);
   if (!stamp) return Failure(fmt::format("Image '{}' does not exist", path));
-  return Read(OIIO::ImageInput::open(path.ToString()).get(), stamp->size, path.ToString(), options);
+
+  const std::string& name = path.ToString();
+  if (name.find('?') == name.npos) return Load({name, stamp->size}, options);
+
+  // The library can't open a file of such a name.
+  if (stamp->size > LargestImage(stamp->size)) return Failure(fmt::format("Image '{}' is too large to load", path));
+  std::vector<std::uint8_t> bytes(stamp->size);
+  bytes.resize(OIIO::Filesystem::read_bytes(name, bytes.data(), bytes.size()));
+  return LoadFromMemory(bytes, name, options);
 }
 
 template <typename T>
@@ -176,23 +228,21 @@ bool ImageLoader::IsHdr(const util::Path& path) {
   return extension == ".hdr" || extension == ".pic" || extension == ".pfm" || extension == ".rgbe";
 }
 
-LoadedImage ImageLoader::LoadLdrFromDisk(const util::Path& path) const { return ReadFile(path, {}); }
+LoadedImage ImageLoader::LoadLdrFromDisk(const util::Path& path) const { return LoadFromDisk(path, {}); }
 
 LoadedImage ImageLoader::LoadHdrFromDisk(const util::Path& path) const {
   spdlog::info("Loading HDR image from disk: {}", path);
-  return ReadFile(path, {.force_float = true});
+  return LoadFromDisk(path, {.force_float = true});
 }
 
 LoadedImage ImageLoader::LoadExrFromDisk(const util::Path& path) const {
-  return ReadFile(path, {.force_float = true, .expand_to_rgba = true});
+  return LoadFromDisk(path, {.force_float = true, .expand_to_rgba = true});
 }
 
 LoadedImage ImageLoader::LoadLdrFromMemory(std::span<const std::uint8_t> bytes, std::string_view name) const {
   if (bytes.empty()) return Failure("Image memory buffer is empty");
 
-  const std::string file_name(name.empty() ? "memory_buffer" : name);
-  OIIO::Filesystem::IOMemReader reader(const_cast<std::uint8_t*>(bytes.data()), bytes.size());
-  return Read(OIIO::ImageInput::open(file_name, nullptr, &reader).get(), bytes.size(), file_name, {});
+  return LoadFromMemory(bytes, name.empty() ? "memory_buffer" : std::string(name), {});
 }
 
 ImageVariant ImageLoader::LoadFromCacheOrDisk(const util::Path& path) const {
