@@ -246,6 +246,18 @@ TEST(ShaderValues, NoiseSwingsAroundOneHalf) {
   EXPECT_NEAR(together / color.pixels.size() / ccl::sqr(0.136f), 0, 0.15f);
 }
 
+TEST(ShaderValues, NormalMapOfHalfTheStrengthBendsHalfWay) {
+  TestScene test(1, 1);
+  ccl::Mesh* wall = test.AddWall(test.AddGlow([](ShaderGraph& graph) {
+    auto* map = graph.create_node<ccl::NormalMapNode>();
+    map->set("color", ccl::make_float3(1, 0.5f, 1));  // 45 degrees towards the tangent
+    map->set("strength", 0.5f);
+    return map->output("Normal");
+  }));
+  wall->set("tangent", ccl::array<float3>(6, {1, 0, 0}));
+  ExpectNear(test.Render(1).Color(0, 0), {std::sin(ccl::kPi / 8), -std::cos(ccl::kPi / 8), 0}, "normal");
+}
+
 TEST(ShaderValues, FresnelGrowsTowardsTheEdge) {
   const auto show = [](float3 from) {
     TestScene test(1, 1);

@@ -22,20 +22,6 @@ Closure* Add(ClosureList& list, ClosureType type, float3 weight) {
   return &closure;
 }
 
-// Normal maps and interpolated normals can mirror the viewer into the surface. Turns such a normal back towards the
-// true one, just so far that the reflection grazes the surface instead.
-float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
-  const float incoming_height = dot(point.true_normal, point.incoming);
-  const float least = std::min(0.9f * incoming_height, 0.01f);
-  if (dot(Reflect(point.incoming, normal), point.true_normal) >= least) return normal;
-
-  // In the plane of both normals the reflection turns by twice the angle: height * cos 2a + side * sin 2a = least.
-  const float3 aside = safe_normalize(normal - point.true_normal * dot(normal, point.true_normal));
-  const float incoming_side = dot(aside, point.incoming), length2 = sqr(incoming_height) + sqr(incoming_side);
-  const float cosine2 = (incoming_height * least - incoming_side * safe_sqrt(length2 - sqr(least))) / length2;
-  return point.true_normal * safe_sqrt(0.5f * (1 + cosine2)) + aside * safe_sqrt(0.5f * (1 - cosine2));
-}
-
 Roughness AlphaFrom(float roughness, float anisotropy, float least_alpha) {
   const float alpha = sqr(saturate(roughness)), aspect = std::sqrt(1 - 0.9f * saturate(anisotropy));
   return {std::clamp(alpha / aspect, least_alpha, 1.0f), std::max(alpha * aspect, least_alpha)};
@@ -120,6 +106,18 @@ void AddMetal(ClosureList& list, const ShadingPoint& point, float3 weight, const
 }
 
 }  // namespace
+
+float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
+  const float incoming_height = dot(point.true_normal, point.incoming);
+  const float least = std::min(0.9f * incoming_height, 0.01f);
+  if (dot(Reflect(point.incoming, normal), point.true_normal) >= least) return normal;
+
+  // In the plane of both normals the reflection turns by twice the angle: height * cos 2a + side * sin 2a = least.
+  const float3 aside = safe_normalize(normal - point.true_normal * dot(normal, point.true_normal));
+  const float incoming_side = dot(aside, point.incoming), length2 = sqr(incoming_height) + sqr(incoming_side);
+  const float cosine2 = (incoming_height * least - incoming_side * safe_sqrt(length2 - sqr(least))) / length2;
+  return point.true_normal * safe_sqrt(0.5f * (1 + cosine2)) + aside * safe_sqrt(0.5f * (1 - cosine2));
+}
 
 void AddEmission(ClosureList& list, float3 weight) { list.emission += weight; }
 

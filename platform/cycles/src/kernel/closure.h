@@ -65,6 +65,10 @@ struct ClosureList {
   }
 };
 
+// Normal maps and interpolated normals can mirror the viewer into the surface. Turns such a normal back towards the
+// true one, just so far that the reflection grazes the surface instead.
+float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal);
+
 // Each function takes the weight that mix and add closures leave for the node. Normals are unit and may point anywhere
 // (normal maps): the functions keep reflections above the surface. A closure too many or without weight is dropped.
 // Roughness is what people set, 0 to 1; tangents may be zero for "no preference".

@@ -36,7 +36,7 @@ struct ShadingPoint {
   float3 tangent;          // world space, along u, unit; zero when the mesh has none
   float tangent_sign = 1;  // bitangent = sign * cross(normal, tangent)
 
-  // How the place changes over half a pixel to the right and up: bump maps evaluate their height there.
+  // How the place changes over a pixel, in two directions along the surface: bump maps evaluate their height there.
   struct Change {
     float3 position;
     float3 object_position;

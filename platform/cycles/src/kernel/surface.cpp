@@ -111,9 +111,9 @@ void Surfaces::SetChanges(const Hit& hit, float footprint, ShadingPoint& point) 
   const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
   const float3 normal = cross(edge1, edge2);
   const float scale = len_squared(normal) > 0 ? 1 / len_squared(normal) : 0;
-  const float3 along_x = safe_normalize(edge1, point.normal), along_y = cross(point.true_normal, along_x);
-  for (auto [change, direction] : {std::pair{&point.dx, along_x}, std::pair{&point.dy, along_y}}) {
-    change->position = direction * (0.5f * footprint);
+  const Frame plane = FrameAround(point.true_normal, {1, 1, 1});  // the same way on all triangles around
+  for (auto [change, direction] : {std::pair{&point.dx, -plane.y}, std::pair{&point.dy, plane.x}}) {
+    change->position = direction * footprint;
     const float a = dot(cross(change->position, edge2), normal) * scale;
     const float b = dot(cross(edge1, change->position), normal) * scale;
     if (mesh.uv) {

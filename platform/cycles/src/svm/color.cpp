@@ -34,8 +34,8 @@ float3 HslToRgb(float3 hsl) {
 }
 
 float3 BlackbodyColor(float kelvin) {
-  // Cooler bodies are too dark to see; hotter ones keep their blue.
-  kelvin = std::clamp(kelvin, 800.0f, 40000.0f);
+  // Cooler bodies are too dark to see, and hotter ones hardly change any more.
+  kelvin = std::clamp(kelvin, 800.0f, 12000.0f);
 
   float3 xyz;
   for (int i = 0; i < kWavelengthCount; ++i) {
@@ -43,8 +43,7 @@ float3 BlackbodyColor(float kelvin) {
     const float radiance = std::pow(metres / 560e-9f, -5.0f) / std::expm1(1.4387769e-2f / (metres * kelvin));
     xyz += kEyeResponse[static_cast<std::size_t>(i)] * radiance;
   }
-  const float3 rgb = max(XyzToRgb(xyz / xyz.y), float3{0, 0, 0});
-  return rgb / luminance(rgb);
+  return max(XyzToRgb(xyz / xyz.y), float3{0, 0, 0});
 }
 
 float SrgbToLinear(float value) {

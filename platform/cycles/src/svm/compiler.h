@@ -99,7 +99,7 @@ class ShaderCompiler {
   ShaderValue Vector(const ShaderNode& node, std::string_view link_name) { return Input(node, link_name, 3); }
   // The normal of a closure: zero, which stands for the surface's own, unless something is linked.
   ShaderValue Normal(const ShaderNode& node);
-  // The same as Float for a place a bit to the right (1) or up (2) on the picture.
+  // The same as Float for a place a bit aside: 1 and 2 stand for ShadingPoint::dx and dy.
   ShaderValue FloatAside(const ShaderNode& node, std::string_view link_name, int change);
   // Which place the current steps are for.
   int change() const { return change_; }

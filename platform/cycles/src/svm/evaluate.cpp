@@ -112,11 +112,9 @@ float3 ApplyNormalMap(const ShadingPoint& point, float3 color, float strength) {
   const float side = point.back_facing ? -1.0f : 1.0f;
   const float3 outward = point.normal * side;
   const float3 bitangent = cross(outward, point.tangent) * point.tangent_sign;
-  strength = std::max(strength, 0.0f);
-  const float3 bend{(color.x * 2 - 1) * strength, (color.y * 2 - 1) * strength,
-                    mix(1.0f, color.z * 2 - 1, std::min(strength, 1.0f))};
-  const float3 normal = point.tangent * bend.x + bitangent * bend.y + outward * bend.z;
-  return safe_normalize(normal * side, point.normal);
+  const float3 bend = color * 2.0f - float3{1, 1, 1};
+  const float3 mapped = safe_normalize(point.tangent * bend.x + bitangent * bend.y + outward * bend.z, outward) * side;
+  return safe_normalize(mix(point.normal, mapped, std::max(strength, 0.0f)), point.normal);
 }
 
 // Mikkelsen, "Bump Mapping Unparametrized Surfaces on the GPU".
@@ -125,10 +123,9 @@ float3 ApplyBump(const ShadingPoint& point, const float heights[3], float3 norma
   const float area = dot(point.dx.position, right);
   if (!(std::fabs(area) > 0)) return normal;
 
-  const float3 slope =
-      (right * (heights[1] - heights[0]) + up * (heights[2] - heights[0])) * (point.back_facing ? -distance : distance);
+  const float3 slope = (right * (heights[1] - heights[0]) + up * (heights[2] - heights[0])) * distance;
   const float3 bumped = safe_normalize(normal * std::fabs(area) - slope * std::copysign(1.0f, area), normal);
-  return safe_normalize(mix(normal, bumped, saturate(strength)), normal);
+  return KeepReflectionAbove(point, safe_normalize(mix(normal, bumped, saturate(strength)), normal));
 }
 
 }  // namespace

@@ -53,14 +53,14 @@ enum class Operation : std::uint16_t {
   kTrueNormal,
   kIncoming,
   kTangent,
-  kUv,              // [change]: 0 here, 1 a bit to the right, 2 a bit up
+  kUv,              // [change]: 0 here, 1 and 2 a bit aside
   kObjectPosition,  // [change]
   kBackFacing,      // -> 1
   kIsRay,           // [bits of RayKind] -> 1
   kRayLength,       // -> 1
 
   kNormalMap,  // colour3, strength
-  kBump,       // height, height right, height up, normal3, strength, distance
+  kBump,       // height, height at dx, height at dy, normal3, strength, distance
   kFresnel,    // ior, normal3 -> 1
 
   // ---- Jumps ----
