@@ -132,17 +132,16 @@ TEST_F(ViewportCamera, PansWhileTheMouseDragsWithControl) {
   }
   ExpectPlace(80, 50, 900, 700);
 
-  // The wheel can't separate the zoom from the size.
   Scroll(1);
-  DrawFrame();
-  EXPECT_EQ(camera->zoom_level, 1);
+  EXPECT_EQ(camera->zoom_level, 1) << "the wheel waits";
   ExpectPlace(80, 50, 900, 700);
+
+  SetResult(800, 700);
+  ExpectPlace(130, 50, 800, 700);  // from its middle as far as the mouse went
 
   io.MouseDown[0] = false;
   DrawFrame();
   EXPECT_FALSE(camera->is_panning);
-  SetResult(900, 700);
-  ExpectPlace(80, 50, 900, 700);
 }
 
 }  // namespace

@@ -115,6 +115,8 @@ Labels GetLabels(DialogKind kind) {
 }  // namespace
 
 std::vector<std::string> ShowDialog(const DialogOptions& options) {
+  // People go on where they were, as with the dialogs of other systems.
+  static std::string last_folder;
   const Labels labels = GetLabels(options.kind);
   const Widget dialog(gtk_file_chooser_dialog_new(labels.title, nullptr, labels.action, "_Cancel", GTK_RESPONSE_CANCEL,
                                                   labels.accept, GTK_RESPONSE_ACCEPT, nullptr));
@@ -123,13 +125,18 @@ std::vector<std::string> ShowDialog(const DialogOptions& options) {
   gtk_dialog_set_default_response(GTK_DIALOG(dialog.get()), GTK_RESPONSE_ACCEPT);
   gtk_file_chooser_set_select_multiple(chooser, options.kind == DialogKind::kOpenMultiple);
   AddFilters(chooser, options.filters);
-  if (!options.folder.empty()) gtk_file_chooser_set_current_folder(chooser, options.folder.c_str());
+  const std::string& folder = options.folder.empty() ? last_folder : options.folder;
+  if (!folder.empty()) gtk_file_chooser_set_current_folder(chooser, folder.c_str());
 
+  std::vector<std::string> paths;
   if (options.kind == DialogKind::kSave) {
     if (!options.default_name.empty()) gtk_file_chooser_set_current_name(chooser, options.default_name.c_str());
-    return AskForFileToSave(dialog.get(), options.filters);
+    paths = AskForFileToSave(dialog.get(), options.filters);
+  } else if (Ask(dialog.get())) {
+    paths = GetPaths(chooser);
   }
-  return Ask(dialog.get()) ? GetPaths(chooser) : std::vector<std::string>();
+  if (!paths.empty()) last_folder = std::filesystem::path(paths.front()).parent_path();
+  return paths;
 }
 
 void CancelOpenDialogs() {

@@ -45,7 +45,8 @@ bool IsMouseOverResult(const ViewportCamera& camera) {
 
 // What is under the mouse stays there, if anything is.
 void Zoom(ViewportCamera& camera, float zoom) {
-  if (zoom == camera.zoom_level) return;
+  // A pan follows the mouse alone.
+  if (zoom == camera.zoom_level || camera.is_panning) return;
   const float ratio = zoom / camera.zoom_level;
   const bool at_mouse = IsMouseOverResult(camera) && Contains(GetViewport(camera), camera.mouse_position);
 
@@ -107,22 +108,18 @@ void ViewportCameraSystem::FitResult(ViewportCamera& camera, const cgmath::Size<
   camera.render_result_size = {width * camera.zoom_level, height * camera.zoom_level};
   Center(camera);
   last_fit_ = {result_size, GetViewport(camera), GetRenderResult(camera)};
+  pan_start_ = camera.render_result_offset;
 }
 
 void ViewportCameraSystem::Pan(ViewportCamera& camera) {
   if (!ImGui::IsMouseDragging(ImGuiMouseButton_Left) || !ImGui::GetIO().KeyCtrl) {
     camera.is_panning = false;
-    drag_start_.reset();
-  } else if (drag_start_) {
-    // The zoom goes back as well, so that it always fits the size.
+  } else if (camera.is_panning) {
     const ImVec2 delta = ImGui::GetMouseDragDelta(ImGuiMouseButton_Left);
-    const cgmath::Point2f start = drag_start_->render_result_offset;
-    camera.render_result_offset = {start.x + delta.x, start.y + delta.y};
-    camera.render_result_size = drag_start_->render_result_size;
-    camera.zoom_level = drag_start_->zoom_level;
+    camera.render_result_offset = {pan_start_.x + delta.x, pan_start_.y + delta.y};
   } else if (IsMouseOverResult(camera)) {
     camera.is_panning = true;
-    drag_start_ = camera;
+    pan_start_ = camera.render_result_offset;
   }
 }
 

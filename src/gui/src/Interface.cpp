@@ -71,7 +71,7 @@ void Interface::Init(world::World& world) {
   scale.content_scale = GetContentScale();
   scale.user_scale = context.get<config::AppSettings>().desktop_scale_factor;
   SetupDpiScale(scale.GetScale());
-  context.emplace<world::UiAutomation>().available = window_ != nullptr;
+  context.emplace<world::UiAutomation>().available = true;
 
   for (const char* resource : {"resources/cursors/picker.png", "resources/icons/sketchup_icon_32x32.png"}) {
     const auto texture = textures_.AddFromResource(resource);

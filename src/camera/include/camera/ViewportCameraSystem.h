@@ -27,7 +27,7 @@ class ViewportCameraSystem final : public ISystem {
   void Pan(world::ViewportCamera& camera);
 
   std::optional<Fit> last_fit_;
-  std::optional<world::ViewportCamera> drag_start_;
+  cgmath::Point2f pan_start_;  // where the result was
 };
 
 }  // namespace camera

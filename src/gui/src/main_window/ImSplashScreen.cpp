@@ -2,7 +2,7 @@
 
 #include <spdlog/spdlog.h>
 
-#include <cmath>
+#include <algorithm>
 
 #include "gui/DpiScale.h"
 #include "gui/ImGui.h"
@@ -23,11 +23,16 @@ void ImSplashScreen::Draw(world::World& world, int message) {
   if (!picture) picture = textures.AddFromResource(kPicture);
   if (!picture) return spdlog::error("Failed to load splash image.");
 
-  const float scale = world.ctx().get<DpiScale>().GetScale();
-  const ImVec2 size(picture->GetSize().width * scale, picture->GetSize().height * scale);
+  // As large as the rest of the interface, if the window has room for that.
+  constexpr float kLargestPart = 0.9f;
   const ImGuiViewport& screen = *ImGui::GetMainViewport();
-  ImGui::SetNextWindowPos({screen.WorkPos.x + std::abs(screen.WorkSize.x - size.x) / 2,
-                           screen.WorkPos.y + std::abs(screen.WorkSize.y - size.y - ImGui::GetFrameHeight()) / 2});
+  const ImVec2 room(screen.WorkSize.x, screen.WorkSize.y - ImGui::GetFrameHeight());
+  const auto width = static_cast<float>(picture->GetSize().width);
+  const auto height = static_cast<float>(picture->GetSize().height);
+  const float scale =
+      std::min({world.ctx().get<DpiScale>().GetScale(), kLargestPart * room.x / width, kLargestPart * room.y / height});
+  const ImVec2 size(width * scale, height * scale);
+  ImGui::SetNextWindowPos({screen.WorkPos.x + (room.x - size.x) / 2, screen.WorkPos.y + (room.y - size.y) / 2});
   ImGui::PushStyleVar(ImGuiStyleVar_WindowBorderSize, 0);
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {0, 0});
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 0});
