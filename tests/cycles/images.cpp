@@ -56,7 +56,7 @@ TEST(Images, GoOnBeyondTheirBordersAsAsked) {
   } cases[] = {
       {ccl::EXTENSION_REPEAT, 1.125f, 1},  {ccl::EXTENSION_REPEAT, -0.125f, 0.5f}, {ccl::EXTENSION_REPEAT, 0, 0.75f},
       {ccl::EXTENSION_EXTEND, 1.5f, 0.5f}, {ccl::EXTENSION_EXTEND, -7, 1},         {ccl::EXTENSION_CLIP, 1.125f, 0},
-      {ccl::EXTENSION_CLIP, 0.125f, 1},    {ccl::EXTENSION_REPEAT, 0.25f, 0.5f},
+      {ccl::EXTENSION_CLIP, 0.125f, 1},    {ccl::EXTENSION_CLIP, 0, 0.5f},         {ccl::EXTENSION_REPEAT, 0.25f, 0.5f},
   };
   for (const auto& [extension, u, expected] : cases) {
     TestScene test(1, 1);

@@ -72,7 +72,16 @@ float4 SampleBetween(const Texture& texture, float u, float v, ExtensionType ext
   };
   const std::size_t x0 = column(0), x1 = column(1), y0 = row(0), y1 = row(1);
   const std::size_t pixels[4] = {y0 + x0, y0 + x1, y1 + x0, y1 + x1};
-  const float weights[4] = {(1 - fx) * (1 - fy), fx * (1 - fy), (1 - fx) * fy, fx * fy};
+  float columns[2] = {1 - fx, fx}, rows[2] = {1 - fy, fy};
+  if (extension_u == EXTENSION_CLIP) {
+    // What lies beyond the border is black.
+    const auto is_inside = [](float index, int size) { return index >= 0 && index < static_cast<float>(size); };
+    for (int i = 0; i < 2; ++i) {
+      if (!is_inside(left + static_cast<float>(i), texture.width)) columns[i] = 0;
+      if (!is_inside(low + static_cast<float>(i), texture.height)) rows[i] = 0;
+    }
+  }
+  const float weights[4] = {columns[0] * rows[0], columns[1] * rows[0], columns[0] * rows[1], columns[1] * rows[1]};
 
   switch (texture.channels) {
     case 1:
@@ -103,9 +112,12 @@ float4 Texture::Sample(float u, float v) const {
       u = saturate(u);
       v = saturate(v);
       break;
-    case EXTENSION_CLIP:
-      if (u < 0 || u > 1 || v < 0 || v > 1) return {};
+    case EXTENSION_CLIP: {
+      // The border fades out over half a pixel.
+      const float u_margin = 0.5f / static_cast<float>(width), v_margin = 0.5f / static_cast<float>(height);
+      if (u < -u_margin || u > 1 + u_margin || v < -v_margin || v > 1 + v_margin) return {};
       break;
+    }
   }
   return SampleBetween(*this, u, v, extension, extension);
 }

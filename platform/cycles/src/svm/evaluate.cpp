@@ -1,5 +1,6 @@
 #include "svm/evaluate.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstring>
@@ -69,24 +70,30 @@ float3 RotateZ(float3 vector, float3 center, float angle) {
   return float3{from_center.x * c - from_center.y * s, from_center.x * s + from_center.y * c, from_center.z} + center;
 }
 
+// How much each axis of a box counts, by the share that the normal has in it. Two sides fade into each other over the
+// range of the blend around the edge between them, and all three around the corner.
+std::array<float, 3> BoxWeights(float3 normal, float blend) {
+  std::array<float, 3> shares{std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z)};
+  const float sum = shares[0] + shares[1] + shares[2];
+  if (!(sum > 0)) return {0, 0, 1};
+  for (float& share : shares) share /= sum;
+
+  blend = std::clamp(blend, 1e-4f, 1.0f);
+  float& least = *std::ranges::min_element(shares);
+  if (least * (3 - blend) > 1 - blend) {
+    for (float& share : shares) share = (share * (3 - blend) - (1 - blend)) / (2 * blend);
+  } else {
+    const float others = 1 - least;
+    least = 0;
+    for (float& share : shares) share = saturate((share / others - 0.5f * (1 - blend)) / blend);
+  }
+  return shares;
+}
+
 // The image from the six sides of a box, each shown where the surface faces it.
 float4 SampleBox(const Texture& texture, float3 p, float3 normal, float blend) {
-  const float facing[3] = {std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z)};
-  const int most = facing[0] > facing[1] ? (facing[0] > facing[2] ? 0 : 2) : (facing[1] > facing[2] ? 1 : 2);
-
-  // Within the range of the blend, a side fades in up to one half where it faces as much as the one that faces most.
-  float weights[3] = {0, 0, 0}, second = 0;
-  blend = saturate(blend);
-  for (int side = 0; side < 3 && blend > 0; ++side) {
-    if (side == most || !(facing[side] > 0)) continue;
-    const float share = facing[side] / (facing[side] + facing[most]);
-    weights[side] = saturate((share - 0.5f * (1 - blend)) / blend);
-    second = std::max(second, weights[side]);
-  }
-  weights[most] = 1 - second;
-
+  const std::array<float, 3> weights = BoxWeights(normal, blend);
   float4 sum;
-  float total = 0;
   for (int side = 0; side < 3; ++side) {
     const float weight = weights[side];
     if (!(weight > 0)) continue;
@@ -100,9 +107,8 @@ float4 SampleBox(const Texture& texture, float3 p, float3 normal, float blend) {
     }
     const float4 pixel = texture.Sample(u, v);
     sum = {sum.x + pixel.x * weight, sum.y + pixel.y * weight, sum.z + pixel.z * weight, sum.w + pixel.w * weight};
-    total += weight;
   }
-  return {sum.x / total, sum.y / total, sum.z / total, sum.w / total};
+  return sum;
 }
 
 float3 ApplyNormalMap(const ShadingPoint& point, float3 color, float strength) {
