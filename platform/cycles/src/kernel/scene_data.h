@@ -28,8 +28,10 @@ struct MeshData {
 
 // A mesh placed in the world.
 struct InstanceData {
+  static constexpr uint32_t kNoMesh = ~0u;  // places a light, or nothing any more
+
   Transform object_to_world;
-  uint32_t mesh = 0;
+  uint32_t mesh = kNoMesh;
   uint32_t visibility = 0x7ff;  // bit 0: seen by camera rays
   uint32_t shader = 0;          // for triangles without a shader or with the default one
 };

@@ -197,28 +197,20 @@ void ScenePacker::PackObjects(Scene& scene) {
   if (instances_ && !meshes_moved_ && objects.size() == object_count_ && !AnyModified(objects)) return;
   object_count_ = objects.size();
 
-  // A light or a geometry that was deleted gives no instance.
-  constexpr std::uint32_t kNoMesh = ~0u;
-  std::vector<std::uint32_t> meshes(objects.size());
+  auto instances = std::make_shared<std::vector<InstanceData>>(objects.size());
   tbb::parallel_for(std::size_t{0}, objects.size(), [&](std::size_t i) {
-    const auto found = mesh_indices_.find(objects[i]->geometry);
-    meshes[i] = found == mesh_indices_.end() ? kNoMesh : found->second;
-    objects[i]->clear_modified();
+    Object& object = *objects[i];
+    const auto mesh = mesh_indices_.find(object.geometry);
+    (*instances)[i] = {.object_to_world = object.tfm,
+                       .mesh = mesh == mesh_indices_.end() ? InstanceData::kNoMesh : mesh->second,
+                       .visibility = static_cast<std::uint32_t>(object.visibility),
+                       .shader = object.shader ? object.shader->scene_index() : 0};
+    object.clear_modified();
   });
 
-  auto instances = std::make_shared<std::vector<InstanceData>>();
-  instances->reserve(objects.size());
   light_objects_.clear();
   for (std::size_t i = 0; i < objects.size(); ++i) {
-    const Object& object = *objects[i];
-    if (meshes[i] == kNoMesh) {
-      light_objects_.push_back(&object);
-      continue;
-    }
-    instances->push_back({.object_to_world = object.tfm,
-                          .mesh = meshes[i],
-                          .visibility = static_cast<std::uint32_t>(object.visibility),
-                          .shader = object.shader ? object.shader->scene_index() : 0});
+    if ((*instances)[i].mesh == InstanceData::kNoMesh) light_objects_.push_back(objects[i]);
   }
   instances_ = std::move(instances);
 }
