@@ -95,6 +95,19 @@ TEST_F(PbrtImport, PlacesInstancesAndLeavesOutBrokenMeshes) {
   EXPECT_EQ(GetNewest<world::Object>(world_).object_to_world.t, (cgmath::Vector3f{2, 2, 3}));
 }
 
+// A roof: its halves share an edge, but not the light.
+TEST_F(PbrtImport, KeepsTexturesAndEdgesOfMeshesWithoutNormals) {
+  ASSERT_TRUE(Load(R"(WorldBegin Shape "trianglemesh" "integer indices" [0 1 2 2 1 3]
+    "point P" [-1 0 0 0 0 1 0 1 1 1 0 0] "float uv" [0 0 0.5 0 0.5 1 1 0])"));
+
+  const world::TriangleMesh& mesh = *GetNewest<world::Mesh>(world_).mesh;
+  ASSERT_EQ(mesh.index.size(), 2u);
+  ASSERT_EQ(mesh.vertex.size(), 6u);
+  EXPECT_EQ(mesh.texture_coord[5], (cgmath::Point2f{1, 0}));
+  EXPECT_LT(mesh.normal[0].x, -0.5f);
+  EXPECT_GT(mesh.normal[3].x, 0.5f);
+}
+
 TEST_F(PbrtImport, FailsWithoutASceneFile) { EXPECT_FALSE(Load("WorldBegin Shpe")); }
 
 }  // namespace

@@ -97,7 +97,7 @@ void CreateEnvironment(const pbrt::Scene& scene, const util::Path& folder, const
 
 void CreateRenderMethod(const pbrt::Scene& scene, world::World& world) {
   world::RenderMethodData method;
-  if (scene.sampler) method.samples_per_pixel = scene.sampler->samplesPerPixel;
+  if (scene.sampler) method.samples_per_pixel = std::max(scene.sampler->samplesPerPixel, 1);
   world::CreateRenderMethodEntity(world, method);
 }
 

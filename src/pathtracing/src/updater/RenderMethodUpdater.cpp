@@ -61,7 +61,7 @@ void RenderMethodUpdater::Update(const world::RenderMethodData& render_method, c
   integrator.set("use_denoise", false);
   integrator.set("denoiser_type", 0);
 
-  session_params.samples = render_method.samples_per_pixel;
+  session_params.samples = std::max(render_method.samples_per_pixel, 1);  // none would never be done
   session_params.shadingsystem = ccl::SHADINGSYSTEM_SVM;
 }
 
