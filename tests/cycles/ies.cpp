@@ -50,7 +50,9 @@ TEST(Ies, ShinesAsListedAroundTheAxis) {
   EXPECT_NEAR(file.evaluate({-1, 0, 0}), 2 * kScale, 1e-4f);
   EXPECT_NEAR(file.evaluate({0, 1, 0}), 3 * kScale, 1e-4f);
   EXPECT_NEAR(file.evaluate({1, 0, 0}), 4 * kScale, 1e-4f);
-  EXPECT_NEAR(file.evaluate({0, -std::sqrt(0.5f), -std::sqrt(0.5f)}), 50.5f * kScale, 1e-3f);
+  // Half way, on a smooth curve that is level at the axis.
+  EXPECT_NEAR(file.evaluate({0, -std::sqrt(0.5f), -std::sqrt(0.5f)}), (9 * (100 + 1) - (1 + 1)) / 16.0f * kScale,
+              1e-3f);
   EXPECT_EQ(file.evaluate({0, 0, 1}), 0) << "above the listed angles";
 }
 

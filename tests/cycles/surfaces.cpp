@@ -205,9 +205,9 @@ TEST(Surfaces, IesLightsShineAsTheirProfileSays) {
   test.LookAt({0, -3, 1}, {0, 0, 0}, 0.1f);
   EXPECT_NEAR(test.Render(32).Mean().x, 10 / 4.0f * 0.8f / ccl::kPi, 0.01f);
 
-  // Two metres aside: half the intensity, twice the squared distance, and the cosine of 45 degrees.
+  // Two metres aside: 9/16 of the intensity on a smooth curve, twice the squared distance, the cosine of 45 degrees.
   test.LookAt({2, -3, 1}, {2, 0, 0}, 0.1f);
-  EXPECT_NEAR(test.Render(32).Mean().x, 5 / 8.0f * std::sqrt(0.5f) * 0.8f / ccl::kPi, 0.01f);
+  EXPECT_NEAR(test.Render(32).Mean().x, 10 * 0.5625f / 8 * std::sqrt(0.5f) * 0.8f / ccl::kPi, 0.01f);
 }
 
 TEST(Surfaces, AovPassHoldsWhatShadersWriteForItsName) {

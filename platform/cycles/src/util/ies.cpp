@@ -84,6 +84,29 @@ bool Locate(const std::vector<float>& angles, float angle, std::size_t& index, f
   return true;
 }
 
+// How intensities go on beyond the end of a list of angles.
+enum class Beyond { kSame, kMirrored, kAround };
+
+// The four entries around a place in a list, and their shares on a smooth curve through all entries (Catmull-Rom).
+struct Neighbours {
+  Neighbours(std::size_t count, std::size_t below, float x, Beyond start, Beyond end) {
+    const auto last = static_cast<std::ptrdiff_t>(count) - 1;
+    for (int i = 0; i < 4; ++i) {
+      std::ptrdiff_t index = static_cast<std::ptrdiff_t>(below) + i - 1;
+      if (index < 0) index = start == Beyond::kMirrored ? 1 : start == Beyond::kAround ? last - 1 : 0;
+      if (index > last) index = end == Beyond::kMirrored ? last - 1 : end == Beyond::kAround ? 1 : last;
+      entries[i] = static_cast<std::size_t>(std::clamp(index, std::ptrdiff_t{0}, last));
+    }
+    shares[0] = 0.5f * x * (-1 + x * (2 - x));
+    shares[1] = 1 + 0.5f * x * x * (-5 + 3 * x);
+    shares[2] = 0.5f * x * (1 + x * (4 - 3 * x));
+    shares[3] = 0.5f * x * x * (x - 1);
+  }
+
+  std::size_t entries[4];
+  float shares[4];
+};
+
 }  // namespace
 
 bool IESFile::load(const std::string& ies) {
@@ -172,11 +195,18 @@ float IESFile::evaluate(float3 direction) const {
   if (!Locate(horizontal_, horizontal, row, row_fraction) || !Locate(vertical_, vertical, column, column_fraction)) {
     return 0;
   }
-  const std::size_t next_row = std::min(row + 1, horizontal_.size() - 1);
-  const std::size_t next_column = std::min(column + 1, vertical_.size() - 1);
-  const auto at = [&](std::size_t h, std::size_t v) { return intensity_[h * vertical_.size() + v]; };
-  return mix(mix(at(row, column), at(row, next_column), column_fraction),
-             mix(at(next_row, column), at(next_row, next_column), column_fraction), row_fraction);
+  const bool is_circle = horizontal_.back() - horizontal_.front() >= 360;
+  const Beyond around = is_circle ? Beyond::kAround : Beyond::kMirrored;
+  const Neighbours rows(horizontal_.size(), row, row_fraction, around, around);
+  const Neighbours columns(vertical_.size(), column, column_fraction,
+                           vertical_.front() == 0 ? Beyond::kMirrored : Beyond::kSame, Beyond::kSame);
+  float sum = 0;
+  for (int h = 0; h < 4; ++h) {
+    for (int v = 0; v < 4; ++v) {
+      sum += rows.shares[h] * columns.shares[v] * intensity_[rows.entries[h] * vertical_.size() + columns.entries[v]];
+    }
+  }
+  return std::max(sum, 0.0f);
 }
 
 }  // namespace ccl
