@@ -91,16 +91,20 @@ void SeparatorText(const char* label) {
 }
 
 void SetItemTooltip(const char* format, ...) {
-  if (!IsItemHoveredForTooltip()) return;
+  if (!BeginItemTooltip()) return;
   va_list arguments;
   va_start(arguments, format);
-  SetTooltipV(format, arguments);
+  TextV(format, arguments);
   va_end(arguments);
+  EndTooltip();
 }
 
 bool BeginItemTooltip() {
   if (!IsItemHoveredForTooltip()) return false;
+  // Their corners are those of menus.
+  PushStyleVar(ImGuiStyleVar_WindowRounding, GetStyle().PopupRounding);
   BeginTooltip();
+  PopStyleVar();
   return true;
 }
 
