@@ -7,13 +7,12 @@ as_root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
 
 # Installs the packages of packages.txt that are not there yet.
 install_packages() {
-  local wanted missing
+  local wanted installed missing
   wanted=$(sed 's/#.*//' packages.txt | awk 'NF { print $1 }')
   # Debian's npm conflicts with other installations of Node.js, so it is taken only where there is none.
   command -v npm >/dev/null || wanted="$wanted npm"
-  missing=$(for package in $wanted; do
-    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || echo "$package"
-  done)
+  installed=$(dpkg-query -W -f='${Package} ${Status}\n' $wanted 2>/dev/null | sed -n 's/ .* ok installed$//p')
+  missing=$(printf '%s\n' $wanted | grep -vxF "$installed") || true
   [ -n "$missing" ] || return 0
   say "Installing" $missing
   as_root apt-get update -qq >&2
