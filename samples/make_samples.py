@@ -40,6 +40,13 @@ class Mesh:
         self.indices += [first + i for i in other.indices]
         return self
 
+    def lean(self, angle):
+        """Turns the mesh about the z axis."""
+        c, s = math.cos(angle), math.sin(angle)
+        turn = lambda v: (c * v[0] - s * v[1], s * v[0] + c * v[1], v[2])
+        self.positions, self.normals = [turn(p) for p in self.positions], [turn(n) for n in self.normals]
+        return self
+
 
 def normalised(v):
     length = math.sqrt(sum(x * x for x in v)) or 1.0
@@ -151,6 +158,18 @@ def sheet(function, columns, rows):
             a = j * (columns + 1) + i
             mesh.quad(a, a + 1, a + columns + 2, a + columns + 1)
     return mesh
+
+
+def crown(seed=11):
+    """The leaves of a tree as one uneven ball of radius 1."""
+    bumps, period = smooth_noise(seed, 14, 9), 14
+
+    def surface(u, v):
+        a, b = 2 * math.pi * u, math.pi * (v - 0.5)
+        r = 0.74 + 0.42 * bumps(u * period, v * 9) * math.cos(b) ** 0.5
+        return (r * math.cos(b) * math.cos(a), r * math.sin(b), -r * math.cos(b) * math.sin(a))
+
+    return sheet(lambda u, v: surface(u, 0.01 + 0.98 * min(max(v, 0.0), 1.0)), 40, 22)
 
 
 def upright_picture(width, height):
@@ -349,14 +368,18 @@ def reading_room():
     chalk = scene.material("Chalk wall", (0.85, 0.83, 0.79), 0.9)
     accent = scene.material("Green wall", (0.38, 0.49, 0.43), 0.9)
     white = scene.material("White paint", (0.88, 0.88, 0.87), 0.35)
-    floor = scene.material("Oak floor", (1, 1, 1), 0.42, texture=scene.texture(planks((0.36, 0.23, 0.13), (0.66, 0.47, 0.30))))
+    floor = scene.material("Oak floor", (1, 1, 1), 0.42, texture=scene.texture(planks((0.46, 0.36, 0.27), (0.74, 0.62, 0.48))))
     rug = scene.material("Wool rug", (1, 1, 1), 1.0, texture=scene.texture(weave((0.62, 0.57, 0.50), (0.86, 0.82, 0.75))))
     walnut = scene.material("Walnut", (0.20, 0.105, 0.055), 0.35)
-    fabric = scene.material("Mustard fabric", (0.72, 0.40, 0.09), 0.95)
+    fabric = scene.material("Mustard fabric", (0.64, 0.36, 0.10), 0.95)
     linen = scene.material("Linen", (0.87, 0.84, 0.78), 0.95)
     brass = scene.material("Brass", (0.89, 0.70, 0.36), 0.22, 1.0)
     bulb = scene.material("Bulb", (1, 1, 1), 0.5, emission=(1.0, 0.72, 0.42))
     leaf = scene.material("Leaf", (0.10, 0.26, 0.07), 0.45)
+    foliage = scene.material("Foliage", (0.085, 0.15, 0.045), 0.9)
+    grass = scene.material("Grass", (0.12, 0.18, 0.05), 1.0)
+    hill = scene.material("Hills", (0.14, 0.20, 0.16), 1.0)
+    shade_cloth = scene.material("Lamp shade", (0.87, 0.84, 0.78), 0.95, emission=(0.62, 0.40, 0.22))
     clay = scene.material("Clay", (0.58, 0.30, 0.20), 0.85)
     glass = scene.material("Glass", (0.96, 0.99, 0.98), 0.0, transmission={"transmissionFactor": 1.0}, ior={"ior": 1.5})
     glaze = scene.material("Blue glaze", (0.05, 0.13, 0.30), 0.15, clearcoat={"clearcoatFactor": 1.0, "clearcoatRoughnessFactor": 0.03})
@@ -388,6 +411,19 @@ def reading_room():
     scene.place("Curtain left", curtain, linen, (left - 0.28, 0.04, -1.88))
     scene.place("Curtain rod", box((right - left + 0.8, 0.02, 0.02), ((left + right) / 2, 3.14, -1.88)), brass)
 
+    # Outside, a lawn with trees runs up to hills.
+    ridge = smooth_noise(21, 12, 1)
+    trunk = lathe([(0.10, 0), (0.06, 1.4)], 10)
+    slope = lambda u, v: (-30 + 120 * u, -0.35 + v * (1.5 + 9 * ridge(12 * u, 0.5)), -38 - 25 * v)
+    scene.place("Hills", sheet(slope, 60, 6), hill)
+    scene.place("Lawn", box((130, 0.1, 42), (28, -0.4, -23.2)), grass)
+    tree = crown()
+    for x, z, size, turn in ((5.6, -14.0, 1.5, 0.3), (15.0, -18.0, 1.9, 2.0), (10.5, -29.0, 2.1, 4.0), (24.0, -33.0, 2.6, 1.0)):
+        scene.place("Tree", tree, foliage, (x, 1.75 * size, z), turn, size)
+        scene.place("Trunk", trunk, walnut, (x, -0.4, z), 0, size)
+    hedge = rounded_box((16, 1.0, 0.7), 0.25, steps=2)
+    scene.place("Hedge", hedge, foliage, (7, 0.0, -7.6), 0.06)
+
     # An armchair turned towards the camera.
     chair = rounded_box((0.72, 0.17, 0.70), 0.055, (0, 0.38, 0))
     chair.add(rounded_box((0.66, 0.13, 0.60), 0.06, (0, 0.50, 0.03)))
@@ -407,7 +443,7 @@ def reading_room():
     lamp = lathe([(0, 0), (0.15, 0), (0.15, 0.015), None, (0.15, 0.02), (0.012, 0.03), (0.011, 1.38), (0, 1.39)], 32)
     scene.place("Lamp stand", lamp, brass, (2.2, 0, 0.35))
     shade = lathe([(0.22, 1.38), (0.15, 1.68), None, (0.148, 1.68), (0.218, 1.38), (0.22, 1.38)], 48)
-    scene.place("Lamp shade", shade, linen, (2.2, 0, 0.35))
+    scene.place("Lamp shade", shade, shade_cloth, (2.2, 0, 0.35))
     scene.place("Bulb", lathe(arc((0, 1.42), 0.035, -90, 90, 12), 24), bulb, (2.2, 0, 0.35))
     scene.point_light("Lamp", (2.2, 1.50, 0.35), (1.0, 0.70, 0.40), 700)  # just above the bulb
 
@@ -469,12 +505,12 @@ def reading_room():
 
 
 def materials():
-    """Twelve materials on one shape."""
+    """Twelve materials on one shape, on the steps of a small stage."""
     scene = Scene()
-    paper = scene.material("Table", (0.60, 0.60, 0.61), 0.55)
-    wall = scene.material("Studio wall", (0.35, 0.37, 0.40), 0.9)
+    set_paint = scene.material("Stage", (0.80, 0.64, 0.54), 0.8)
+    wall = scene.material("Studio wall", (0.42, 0.42, 0.43), 0.9)
     glow = scene.material("Softbox", (0.8, 0.8, 0.8), 0.9, emission=(1.0, 0.98, 0.94))
-    wood = scene.texture(planks((0.26, 0.13, 0.06), (0.60, 0.36, 0.18), 256, 3, 5))
+    wood = scene.texture(planks((0.30, 0.16, 0.09), (0.78, 0.55, 0.34), 256, 3, 5))
     coat = {"clearcoatFactor": 1.0, "clearcoatRoughnessFactor": 0.02}
     clear = {"transmissionFactor": 1.0}
     study = [
@@ -491,22 +527,33 @@ def materials():
         scene.material("Varnished wood", (1, 1, 1), 0.35, texture=wood, clearcoat=coat),
         scene.material("Terracotta", (0.66, 0.31, 0.20), 1.0),
     ]
-    # A studio without daylight: a grey room with three softboxes, so that every reflection has a shape.
+    # A studio without daylight: a white room with softboxes, so that every reflection has a shape.
     scene.place("Room", box((9, 4, 9), (0, 2, 0)), wall)
-    scene.place("Table", rounded_box((4.4, 0.1, 2.6), 0.04, (0, -0.05, 0)), paper)
-    for name, size, centre in (("Softbox above", (5.0, 0.05, 3.6), (0.3, 2.1, -0.6)),
-                               ("Softbox left", (0.05, 2.0, 2.6), (-2.6, 1.1, 0.4)),
-                               ("Softbox behind", (1.6, 1.8, 0.05), (3.0, 1.0, -2.6))):
+    for name, size, centre in (("Softbox above", (3.6, 0.05, 2.2), (-0.5, 1.75, 0.1)),
+                               ("Softbox left", (0.05, 1.9, 3.2), (-1.75, 1.0, 1.0)),
+                               ("Softbox right", (0.05, 1.7, 0.5), (1.9, 0.95, 0.6))):
         scene.place(name, box(size, centre), glow)
 
-    # A ball with a groove on a ring: round, flat and concave parts show how a material takes the light.
-    ring = arc((0.125, 0.022), 0.022, -90, 90, 8)
-    ball = arc((0, 0.165), 0.13, -78, -14, 12) + [None] + arc((0, 0.165), 0.116, -12, 12, 4) + [None] + arc((0, 0.165), 0.13, 14, 90, 14)
-    shape = lathe([(0, 0.0)] + ring + [(0.06, 0.044), None] + ball, 72)
+    # The floor bends up into the backdrop without an edge.
+    def sweep(u, v):
+        bend, radius = min(max(v * 3 - 1, 0.0), 1.0) * math.pi / 2, 1.2
+        z = 3.4 - 5.0 * min(v * 3, 1.0) - radius * math.sin(bend)
+        return (4.4 * (2 * u - 1), 0.002 + radius * (1 - math.cos(bend)) + 1.6 * max(v * 3 - 2, 0.0), z)
+
+    scene.place("Backdrop", sheet(sweep, 1, 48), set_paint)
+    rise, depth = 0.17, 0.42
+    for k in range(3):
+        scene.place("Step", rounded_box((2.1, rise * k + 0.05, depth), 0.012, (0, (rise * k + 0.05) / 2, -depth * k)), set_paint)
+
+    # A ball with a groove about a leaning axis: round and concave parts show how a material takes the light.
+    radius = 0.135
+    profile = arc((0, 0), radius, -90, -9, 18) + [None] + arc((0, 0), radius * 0.9, -8, 8, 4) + [None] + arc((0, 0), radius, 9, 90, 18)
+    shape = lathe(profile, 64).lean(0.45)
     for k, name in enumerate(study):
         row, column = divmod(k, 4)
-        scene.place(name, shape, name, ((column - 1.5) * 0.40 + (row % 2) * 0.06, 0, (row - 1) * 0.42))
-    scene.camera((0.35, 1.15, 2.45), (0.02, 0.08, -0.02), 27)
+        step = 2 - row
+        scene.place(name, shape, name, ((column - 1.5) * 0.47, rise * step + 0.05 + radius, -depth * step), -0.5)
+    scene.camera((0.0, 1.25, 3.3), (0, 0.25, -0.35), 19.5)
     scene.save(HERE / "materials.glb")
 
 

@@ -97,11 +97,10 @@ std::optional<util::UUID> LoadEmbedded(AssimpImportContext& context, const aiTex
 
 // Makes the entity of the image that a material's path means; none where there can't be any.
 std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name) {
-  const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str());
-  if (const auto image = embedded ? LoadEmbedded(context, *embedded) : std::nullopt) return image;
-
   const util::Path expected = context.scene_dir / util::ToPath(GetFileName(name, context.extension));
-  if (!embedded) {
+  if (const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str())) {
+    if (const auto image = LoadEmbedded(context, *embedded)) return image;
+  } else {
     // Files keep the folders of the machine that they come from; the pictures often lie beside the scene.
     for (const util::Path& path : {expected, context.scene_dir / expected.GetFileName()}) {
       if (path.ExistsAsFile()) return LoadFromDisk(context, path);
