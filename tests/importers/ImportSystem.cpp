@@ -83,7 +83,8 @@ TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
   const std::pair<std::string, std::string> cases[] = {
       {(folder_ / "scenes").string(), "Failed to load scene: scenes"},
       {folder_.Write("notes.txt", "hello"), "Failed to load scene 'notes.txt': Failed to create importer for scene"},
-      {folder_.Write("b.obj", "v 0 0 0\n"), "Failed to load scene 'b.obj': OBJ-file is too small."},
+      {folder_.Write("b.obj", "v 0 0 0\nv 1 0 0\nl 1 2\n"),
+       "Failed to load scene 'b.obj': the scene contains no geometry"},
   };
   for (const auto& [path, message] : cases) {
     world_.ctx().emplace<world::SceneImportRequest>(path);

@@ -62,6 +62,8 @@ aiVector3D GetPosition(const aiCamera& camera, const std::string& extension) {
   return IsGltf(extension) ? aiVector3D() : camera.mPosition;
 }
 
+bool HasOnlyPointsAndLines(const std::string& error) { return error == "No meshes remaining"; }
+
 const char* GetReaderHint(const std::string& extension) { return extension == ".stlb" ? "stl" : nullptr; }
 
 }  // namespace importer

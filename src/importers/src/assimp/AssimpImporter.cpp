@@ -178,8 +178,10 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   const std::string extension = util::ToLowerCase(path.GetExtension().ToString());
   Assimp::Importer importer;
   const aiScene* scene = ReadScene(importer, path, extension);
-  if (!scene || !scene->mRootNode) return ReportFailure(path, importer.GetErrorString(), world);
-  if (scene->mNumMeshes == 0) return ReportFailure(path, "the scene contains no geometry", world);
+  const std::string error = importer.GetErrorString();
+  const bool is_empty = scene ? scene->mNumMeshes == 0 : HasOnlyPointsAndLines(error);
+  if (is_empty) return ReportFailure(path, "the scene contains no geometry", world);
+  if (!scene || !scene->mRootNode) return ReportFailure(path, error, world);
 
   AssimpImportContext context{
       .scene = *scene,
