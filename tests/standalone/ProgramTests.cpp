@@ -97,6 +97,23 @@ TEST_F(Program, WaitsForTheImagesOfThePicture) {
   EXPECT_EQ(no_image.errors, "lumentide: Failed to load image 'wall.mtl': Failed to load image from disk\n");
 }
 
+// As in many containers.
+TEST_F(Program, ShowsEmbeddedTexturesWithoutAHomeFolder) {
+  // A triangle in red, which only its texture says.
+  Write("red.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],"nodes":[{"mesh":0}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0,"TEXCOORD_0":1},"material":0}]}],
+    "materials":[{"pbrMetallicRoughness":{"baseColorTexture":{"index":0}}}],"textures":[{"source":0}],
+    "images":[{"uri":"data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR42mP4z8AAAAMBAQD3A0FDAAAAAElFTkSuQmCC"}],
+    "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[-9,-9,0],"max":[9,18,0]},
+                 {"bufferView":1,"componentType":5126,"count":3,"type":"VEC2"}],
+    "bufferViews":[{"buffer":0,"byteLength":36},{"buffer":0,"byteOffset":36,"byteLength":24}],
+    "buffers":[{"byteLength":60,"uri":"data:application/octet-stream;base64,AAAQwQAAEMEAAAAAAAAQQQAAEMEAAAAAAAAAAAAAkEEAAAAAAAAAPwAAAD8AAAA/AAAAPwAAAD8AAAA/"}]})");
+  const Outcome run = Run(std::string("red.gltf --render.method albedo --post.denoise false --output a.exr") + kSmall,
+                          "env HOME=/dev/null");
+  EXPECT_EQ(run.exit_code, 0) << run.errors;
+  EXPECT_THAT(ReadColor("a.exr"), testing::Pointwise(testing::FloatNear(0.02f), std::vector<float>{1, 0, 0}));
+}
+
 TEST_F(Program, PrintsTheSceneWithItsOverrides) {
   Write("changes.json", R"({"render_method": {"samples_per_pixel": 7, "gi_max_diffuse_depth": 1}})");
   const Outcome run = Run("wall.obj --dump-scene --override changes.json --render.spp 9 --env.type color");
