@@ -49,6 +49,29 @@ TEST_F(BloomAndGlare, GlareHasItsRaysWhereTheyAreAskedFor) {
   EXPECT_LT(At(picture, 23, 31), 2);
 }
 
+// The rays are drawn in tiles, and only where light is in reach.
+TEST_F(BloomAndGlare, AStarLooksTheSameWhereverItsLampStands) {
+  constexpr cgmath::Size<int> kLarge{400, 400};
+  const auto show_lamp = [&](int x, int y) {
+    std::vector<Light> frame(static_cast<std::size_t>(kLarge.width * kLarge.height));
+    for (const int i : {0, 1, kLarge.width, kLarge.width + 1}) {
+      frame[static_cast<std::size_t>(y * kLarge.width + x + i)] = {500, 500, 500};
+    }
+    return Show(kLarge, frame);
+  };
+  Set(world::BloomGlareData{.enable = true, .glare_power = 0.6f, .glare_ray_count = 5, .glare_angle = 20});
+  const std::vector<Pixel> star = show_lamp(180, 180);
+
+  constexpr int kShiftX = 26, kShiftY = 42;
+  const std::vector<Pixel> shifted = show_lamp(180 + kShiftX, 180 + kShiftY);
+
+  for (std::size_t y = 60; y < 300; ++y) {
+    for (std::size_t x = 60; x < 300; ++x) {
+      ASSERT_NEAR(star[y * 400 + x].x, shifted[(y + kShiftY) * 400 + x + kShiftX].x, 1) << x << ", " << y;
+    }
+  }
+}
+
 TEST_F(BloomAndGlare, OnlyLightAboveWhiteSpillsOver) {
   Set(world::BloomGlareData{.enable = true, .bloom_power = 1, .glare_power = 1});
   EXPECT_EQ(At(Show(kSize, LampInTheDark(0.9f)), 36, 31), 0);

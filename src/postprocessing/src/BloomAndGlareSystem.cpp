@@ -1,7 +1,9 @@
 #include "postprocessing/BloomAndGlareSystem.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -9,47 +11,41 @@
 #include "FullScreenPass.h"
 #include "RenderTarget.h"
 #include "Settings.h"
-#include "shaders/Composite.h"
+#include "shaders/Copy.h"
 #include "shaders/DirectionalBlur.h"
-#include "shaders/Downsample.h"
+#include "shaders/Tent.h"
 #include "shaders/Threshold.h"
-#include "shaders/Upsample.h"
 #include "world/PostProcessingResults.h"
 
 namespace postprocessing {
 namespace {
 
 // The uniforms of the shaders, in the layout of std140.
-struct Resolution {
-  float width = 0;
-  float height = 0;
-
-  explicit Resolution(cgmath::Size<int> size)
-      : width(static_cast<float>(size.width)), height(static_cast<float>(size.height)) {}
+struct Vector {
+  float x = 0;
+  float y = 0;
 };
 struct ThresholdParams {
-  float cutoff = 0;
-  float max_excess = 0;
+  float exposure = 1;
 };
-struct DownsampleParams {
-  Resolution resolution;
+struct TentParams {
+  Vector spacing;
+  float strength = 1;
 };
-struct UpsampleParams {
-  Resolution resolution;
-  float radius = 0;
+struct TilesParams {
+  std::int32_t tile_size = kTileSize;
 };
 struct DirectionalParams {
-  std::array<float, 2> direction{};
-  float blur_length = 0;
+  Vector ray;
   float blur_falloff = 0;
-  Resolution resolution;
-};
-struct CompositeParams {
-  float bloom_power = 0;
-  float glare_power = 0;
+  std::int32_t tile_size = kTileSize;
 };
 
-constexpr sg_glsl_shader_uniform kResolution{SG_UNIFORMTYPE_FLOAT2, "resolution"};
+// A way of so many pixels, in parts of a picture.
+Vector Pixels(float x, float y, cgmath::Size<int> size) {
+  return {x / static_cast<float>(size.width), y / static_cast<float>(size.height)};
+}
+Vector Pixels(float distance, cgmath::Size<int> size) { return Pixels(distance, distance, size); }
 
 // What is drawn in a frame, with every value in its range.
 struct Effects {
@@ -63,7 +59,8 @@ struct Effects {
 };
 
 Effects ToEffects(const world::BloomGlareData& settings, bool disabled) {
-  Effects effects{.rays = std::max(settings.glare_ray_count, 1),
+  constexpr int kMostRays = 64;  // they touch each other by then, and a damaged scene may ask for any number
+  Effects effects{.rays = std::clamp(settings.glare_ray_count, 1, kMostRays),
                   .angle_degrees = settings.glare_angle,
                   .blur = std::clamp(settings.glare_blur, 0.0f, 1.0f)};
   if (!settings.enable || disabled) return effects;
@@ -79,42 +76,51 @@ RenderTarget MakeTarget(cgmath::Size<int> size, const char* label) { return {siz
 // Everything drawn into for pictures of one size.
 struct Targets {
   cgmath::Size<int> size;
-  RenderTarget threshold;
-  RenderTarget bloom;
-  RenderTarget glare;
   // Drawn in turn: a new picture is a new texture, which tells tone mapping to draw again.
   std::array<RenderTarget, 2> composites;
   std::size_t next_composite = 0;
-  RenderTarget glare_half;
+  // The light that spills over, first sharp and then ever smaller and softer. The first two have half the size.
+  RenderTarget threshold;
+  std::vector<RenderTarget> mips;
+  RenderTarget tiles;
   RenderTarget rays;
-  std::vector<RenderTarget> mips;  // each half as large as the one before it
 
   Targets() = default;
   explicit Targets(cgmath::Size<int> size)
       : size(size),
-        threshold(MakeTarget(size, "bloom_glare_threshold_texture")),
-        bloom(MakeTarget(size, "bloom_glare_bloom_texture")),
-        glare(MakeTarget(size, "bloom_glare_glare_texture")),
         composites{MakeTarget(size, "bloom_glare_composite_texture"),
                    MakeTarget(size, "bloom_glare_composite_texture")},
-        glare_half(MakeTarget(Half(size), "bloom_glare_glare_downsampled_texture")),
-        rays(MakeTarget(Half(size), "bloom_glare_glare_temp_texture")) {
+        threshold(MakeTarget(Half(size), "bloom_glare_threshold_texture")) {
     constexpr std::size_t kMostMips = 9;
-    if (size.width < 2 || size.height < 2) return;
     for (cgmath::Size<int> last = size; mips.size() < kMostMips;) {
       mips.push_back(MakeTarget(Half(last), "bloom_glare_mip"));
       if (last.width < 4 || last.height < 4) break;
       last = mips.back().size;
     }
+
+    const auto num_tiles = [](int pixels) { return (pixels + kTileSize - 1) / kTileSize; };
+    const cgmath::Size<int> half = Half(size);
+    tiles = MakeTarget({num_tiles(half.width), num_tiles(half.height)}, "bloom_glare_tiles_texture");
+    rays = MakeTarget(half, "bloom_glare_rays_texture");
   }
 
   // False when the GPU had no room for all of them.
   bool AreValid() const {
     const auto valid = [](const RenderTarget& target) { return target.IsValid(); };
-    return valid(threshold) && valid(bloom) && valid(glare) && valid(glare_half) && valid(rays) &&
-           std::ranges::all_of(composites, valid) && std::ranges::all_of(mips, valid);
+    return std::ranges::all_of(composites, valid) && valid(threshold) && std::ranges::all_of(mips, valid) &&
+           valid(tiles) && valid(rays);
   }
 };
+
+FullScreenShader DescribeTent(const char* label, const char* fragment_source, bool adds_to_target) {
+  return {.label = label,
+          .fragment_source = fragment_source,
+          .uniforms = {.size = sizeof(TentParams),
+                       .glsl_uniforms = {{SG_UNIFORMTYPE_FLOAT2, "spacing"}, {SG_UNIFORMTYPE_FLOAT, "strength"}}},
+          .textures = {"input_texture"},
+          .target_format = SG_PIXELFORMAT_RGBA16F,
+          .adds_to_target = adds_to_target};
+}
 
 }  // namespace
 
@@ -123,39 +129,32 @@ struct BloomAndGlareSystem::State {
   FullScreenPipeline threshold{
       {.label = "threshold_extract",
        .fragment_source = kThresholdFragment,
-       .uniforms = {.size = sizeof(ThresholdParams),
-                    .glsl_uniforms = {{SG_UNIFORMTYPE_FLOAT, "cutoff"}, {SG_UNIFORMTYPE_FLOAT, "max_excess"}}},
-       .textures = {"threshold_input_texture"},
-       .target_format = SG_PIXELFORMAT_RGBA16F}};
-  FullScreenPipeline downsample{{.label = "downsample",
-                                 .fragment_source = kDownsampleFragment,
-                                 .uniforms = {.size = sizeof(DownsampleParams), .glsl_uniforms = {kResolution}},
-                                 .textures = {"input_texture"},
-                                 .target_format = SG_PIXELFORMAT_RGBA16F}};
-  FullScreenPipeline upsample{
-      {.label = "upsample",
-       .fragment_source = kUpsampleFragment,
-       .uniforms = {.size = sizeof(UpsampleParams), .glsl_uniforms = {kResolution, {SG_UNIFORMTYPE_FLOAT, "radius"}}},
+       .uniforms = {.size = sizeof(ThresholdParams), .glsl_uniforms = {{SG_UNIFORMTYPE_FLOAT, "exposure"}}},
        .textures = {"input_texture"},
-       .target_format = SG_PIXELFORMAT_RGBA16F,
-       .adds_to_target = true}};
+       .target_format = SG_PIXELFORMAT_RGBA16F}};
+  FullScreenPipeline downsample{DescribeTent("downsample", kTentFragment, false)};
+  FullScreenPipeline add_bloom{DescribeTent("add_bloom", kNarrowTentFragment, true)};
+  FullScreenPipeline add_glare{DescribeTent("add_glare", kTentFragment, true)};
+  FullScreenPipeline find_lit_tiles{
+      {.label = "find_lit_tiles",
+       .fragment_source = kTilesFragment,
+       .uniforms = {.size = sizeof(TilesParams), .glsl_uniforms = {{SG_UNIFORMTYPE_INT, "tile_size"}}},
+       .textures = {"input_texture"},
+       .target_format = SG_PIXELFORMAT_RGBA16F}};
   FullScreenPipeline directional_blur{{.label = "directional_blur",
+                                       .vertex_source = kDirectionalBlurVertex,
                                        .fragment_source = kDirectionalBlurFragment,
                                        .uniforms = {.size = sizeof(DirectionalParams),
-                                                    .glsl_uniforms = {{SG_UNIFORMTYPE_FLOAT2, "direction"},
-                                                                      {SG_UNIFORMTYPE_FLOAT, "blur_length"},
+                                                    .glsl_uniforms = {{SG_UNIFORMTYPE_FLOAT2, "ray"},
                                                                       {SG_UNIFORMTYPE_FLOAT, "blur_falloff"},
-                                                                      kResolution}},
-                                       .textures = {"glare_input_texture"},
+                                                                      {SG_UNIFORMTYPE_INT, "tile_size"}}},
+                                       .textures = {"input_texture", "tiles_texture"},
                                        .target_format = SG_PIXELFORMAT_RGBA16F,
                                        .adds_to_target = true}};
-  FullScreenPipeline composite{
-      {.label = "composite_bloom",
-       .fragment_source = kCompositeFragment,
-       .uniforms = {.size = sizeof(CompositeParams),
-                    .glsl_uniforms = {{SG_UNIFORMTYPE_FLOAT, "bloom_power"}, {SG_UNIFORMTYPE_FLOAT, "glare_power"}}},
-       .textures = {"composite_original_texture", "composite_bloom_texture", "composite_glare_texture"},
-       .target_format = SG_PIXELFORMAT_RGBA16F}};
+  FullScreenPipeline copy{{.label = "copy",
+                           .fragment_source = kCopyFragment,
+                           .textures = {"input_texture"},
+                           .target_format = SG_PIXELFORMAT_RGBA16F}};
   graphics::sokol::ScopedSampler sampler = MakeSampler(SG_FILTER_LINEAR, "bloom_glare_input");
 
   Targets targets;
@@ -165,77 +164,88 @@ struct BloomAndGlareSystem::State {
   float exposure = 0;
   world::ResultTexture output;
 
-  // One pass with one draw.
-  template <class Params>
-  void Pass(const char* label, const FullScreenPipeline& pipeline, std::initializer_list<sg_view> sources,
-            const RenderTarget& target, const Params& params, sg_load_action load = SG_LOADACTION_CLEAR) const {
+  static void BeginPass(const char* label, const RenderTarget& target, sg_load_action load = SG_LOADACTION_CLEAR) {
     sg_begin_pass({.action = {{{load}}}, .attachments = {.colors = {target.attachment.Get()}}, .label = label});
-    quad.Bind(pipeline, sources, sampler.Get());
-    FullScreenQuad::Draw(params);
+  }
+
+  template <class... Params>
+  void Draw(const FullScreenPipeline& pipeline, const graphics::sokol::ScopedView& source,
+            const Params&... params) const {
+    quad.Bind(pipeline, {source.Get()}, sampler.Get());
+    FullScreenQuad::Draw(params...);
+  }
+
+  // What is brighter than white after the exposure, at half the size.
+  void DrawLight(const graphics::sokol::ScopedView& picture) const {
+    BeginPass("threshold_extract", targets.threshold);
+    Draw(threshold, picture, ThresholdParams{std::exp2(exposure)});
+    sg_end_pass();
+    DrawSmaller(targets.threshold, targets.mips.front());
+  }
+
+  void DrawSmaller(const RenderTarget& source, const RenderTarget& target) const {
+    BeginPass("downsample", target);
+    Draw(downsample, source.view, TentParams{Pixels(1, target.size)});
     sg_end_pass();
   }
 
-  static void Clear(const char* label, const RenderTarget& target) {
-    sg_begin_pass({.attachments = {.colors = {target.attachment.Get()}}, .label = label});
+  // Smears the light along each ray of the star.
+  void DrawRays(const Effects& effects) const {
+    const RenderTarget& light = targets.mips.front();
+    BeginPass("find_lit_tiles", targets.tiles);
+    Draw(find_lit_tiles, light.view, TilesParams());
     sg_end_pass();
-  }
 
-  // Down a pyramid of ever smaller pictures, and up again, each adding to the larger one.
-  void DrawBloom(const Effects& effects) const {
-    Clear("bloom_clear", targets.bloom);
-    if (effects.bloom <= 0 || targets.mips.empty()) return;
-
-    const RenderTarget* source = &targets.threshold;
-    for (const RenderTarget& mip : targets.mips) {
-      Pass("downsample", downsample, {source->view.Get()}, mip, DownsampleParams{Resolution(mip.size)});
-      source = &mip;
-    }
-    for (std::size_t i = targets.mips.size(); i-- > 0;) {
-      const RenderTarget& larger = i == 0 ? targets.bloom : targets.mips[i - 1];
-      Pass("upsample", upsample, {targets.mips[i].view.Get()}, larger,
-           UpsampleParams{Resolution(larger.size), effects.bloom}, SG_LOADACTION_LOAD);
-    }
-  }
-
-  void DrawGlare(const Effects& effects) const {
-    if (effects.glare <= 0) return Clear("glare_clear", targets.glare);
-
-    const Resolution half(targets.glare_half.size);
-    Pass("glare_downsample", downsample, {targets.threshold.view.Get()}, targets.glare_half, DownsampleParams{half});
-
-    sg_begin_pass(
-        {.attachments = {.colors = {targets.rays.attachment.Get()}}, .label = "directional_blur_downsampled"});
-    quad.Bind(directional_blur, {targets.glare_half.view.Get()}, sampler.Get());
+    const float length = effects.glare * 0.5f * static_cast<float>(light.size.width);
+    BeginPass("directional_blur", targets.rays);
+    quad.Bind(directional_blur, {light.view.Get(), targets.tiles.view.Get()}, sampler.Get());
     for (int i = 0; i < effects.rays; ++i) {
       const float degrees = 360.0f / static_cast<float>(effects.rays) * static_cast<float>(i) + effects.angle_degrees;
       const float angle = degrees * std::numbers::pi_v<float> / 180;
-      FullScreenQuad::Draw(DirectionalParams{.direction = {std::cos(angle), std::sin(angle)},
-                                             .blur_length = effects.glare * 0.5f * half.width,
-                                             .blur_falloff = 6 - 4 * effects.blur,
-                                             .resolution = half});
+      const DirectionalParams params{.ray = Pixels(length * std::cos(angle), length * std::sin(angle), light.size),
+                                     .blur_falloff = 6 - 4 * effects.blur};
+      FullScreenQuad::Draw(params, targets.tiles.size.width * targets.tiles.size.height);
     }
     sg_end_pass();
+  }
 
-    Pass("glare_upsample", upsample, {targets.rays.view.Get()}, targets.glare,
-         UpsampleParams{Resolution(targets.size), 0.05f + 2.5f * effects.blur});
+  // Spreads the light: down to ever smaller pictures, and up again, each adding to the larger one.
+  void DrawBloom(const Effects& effects) const {
+    const std::vector<RenderTarget>& mips = targets.mips;
+    for (std::size_t i = 1; i < mips.size(); ++i) DrawSmaller(mips[i - 1], mips[i]);
+    for (std::size_t i = mips.size() - 1; i > 0; --i) {
+      BeginPass("upsample", mips[i - 1], SG_LOADACTION_LOAD);
+      Draw(add_bloom, mips[i].view, TentParams{Pixels(effects.bloom, mips[i - 1].size)});
+      sg_end_pass();
+    }
   }
 
   // The picture with its effects, or as it is when the GPU has no room for them.
-  world::ResultTexture Draw(const world::ResultTexture& picture, const Effects& effects) {
+  world::ResultTexture DrawAll(const world::ResultTexture& picture, const Effects& effects) {
     if (targets.size != picture.size) targets = Targets(picture.size);
     if (!targets.AreValid()) return picture;
 
-    // What is brighter than white after the exposure spills over.
-    const graphics::sokol::ScopedView input_view = MakeTextureView(*picture.texture, "bloom_glare_input");
-    const float white = std::exp2(-exposure);
-    Pass("threshold_extract", threshold, {input_view.Get()}, targets.threshold, ThresholdParams{white, 2 * white});
-    DrawBloom(effects);
-    DrawGlare(effects);
+    // The rays come first: bloom changes the light that they are made of.
+    const graphics::sokol::ScopedView picture_view = MakeTextureView(*picture.texture, "bloom_glare_input");
+    const bool has_bloom = effects.bloom > 0 && picture.size.width > 1 && picture.size.height > 1;
+    const bool has_glare = effects.glare > 0;
+    DrawLight(picture_view);
+    if (has_glare) DrawRays(effects);
+    if (has_bloom) DrawBloom(effects);
 
-    const RenderTarget& target = targets.composites[std::exchange(targets.next_composite, 1 - targets.next_composite)];
-    Pass("composite_bloom", composite, {input_view.Get(), targets.bloom.view.Get(), targets.glare.view.Get()}, target,
-         CompositeParams{effects.bloom, effects.glare});
-    return {target.texture, target.size};
+    const RenderTarget& sum = targets.composites[std::exchange(targets.next_composite, 1 - targets.next_composite)];
+    const float white = std::exp2(-exposure);
+    BeginPass("composite_bloom", sum);
+    Draw(copy, picture_view);
+    if (has_bloom) {
+      Draw(add_bloom, targets.mips.front().view, TentParams{Pixels(effects.bloom, sum.size), effects.bloom * white});
+    }
+    if (has_glare) {
+      const float radius = 0.05f + 2.5f * effects.blur;
+      Draw(add_glare, targets.rays.view, TentParams{Pixels(radius, sum.size), effects.glare * white});
+    }
+    sg_end_pass();
+    return {sum.texture, sum.size};
   }
 };
 
@@ -268,7 +278,7 @@ void BloomAndGlareSystem::OnUpdate(world::World& world) {
   if (!unchanged) {
     state_->input = raw->output.texture;
     state_->exposure = exposure;
-    state_->output = effects.AreActive() ? state_->Draw(raw->output, effects) : raw->output;
+    state_->output = effects.AreActive() ? state_->DrawAll(raw->output, effects) : raw->output;
   }
   result = {{raw->stats, state_->output}};
 }

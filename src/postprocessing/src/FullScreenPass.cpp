@@ -2,8 +2,7 @@
 
 #include <array>
 #include <cstdint>
-
-#include "shaders/FullScreen.h"
+#include <string>
 
 namespace postprocessing {
 namespace {
@@ -16,25 +15,24 @@ struct Vertex {
 constexpr std::array<Vertex, 4> kVertices{{{1, 1, 0, 1, 1}, {1, -1, 0, 1, 0}, {-1, -1, 0, 0, 0}, {-1, 1, 0, 0, 1}}};
 constexpr std::array<std::uint16_t, 6> kIndices{0, 1, 3, 1, 2, 3};
 
-sg_shader_desc Describe(const FullScreenShader& description) {
+sg_shader MakeShader(const FullScreenShader& description) {
+  const std::string fragment = std::string(kFullScreenFragmentHead) + description.fragment_source;
   sg_shader_desc shader{
-      .vertex_func = {kFullScreenVertex}, .fragment_func = {description.fragment_source}, .label = description.label};
+      .vertex_func = {description.vertex_source}, .fragment_func = {fragment.c_str()}, .label = description.label};
   shader.uniform_blocks[0] = description.uniforms;
-  shader.uniform_blocks[0].stage = SG_SHADERSTAGE_FRAGMENT;
+  if (description.uniforms.size != 0) shader.uniform_blocks[0].stage = SG_SHADERSTAGE_FRAGMENT;
   shader.samplers[0].stage = SG_SHADERSTAGE_FRAGMENT;
-  std::uint8_t slot = 0;
-  for (const char* texture : description.textures) {
+  for (std::uint8_t slot = 0; slot < SG_MAX_VIEW_BINDSLOTS && description.textures[slot]; ++slot) {
     shader.views[slot].texture.stage = SG_SHADERSTAGE_FRAGMENT;
-    shader.texture_sampler_pairs[slot] = {.stage = SG_SHADERSTAGE_FRAGMENT, .view_slot = slot, .glsl_name = texture};
-    ++slot;
+    shader.texture_sampler_pairs[slot] = {
+        .stage = SG_SHADERSTAGE_FRAGMENT, .view_slot = slot, .glsl_name = description.textures[slot]};
   }
-  return shader;
+  return sg_make_shader(shader);
 }
 
 }  // namespace
 
-FullScreenPipeline::FullScreenPipeline(const FullScreenShader& description)
-    : shader(sg_make_shader(Describe(description))) {
+FullScreenPipeline::FullScreenPipeline(const FullScreenShader& description) : shader(MakeShader(description)) {
   const sg_blend_state add{.enabled = true,
                            .src_factor_rgb = SG_BLENDFACTOR_ONE,
                            .dst_factor_rgb = SG_BLENDFACTOR_ONE,

@@ -4,14 +4,16 @@
 #include <initializer_list>
 
 #include "graphics/sokol/Scoped.h"
+#include "shaders/FullScreen.h"
 
 namespace postprocessing {
 
 struct FullScreenShader {
   const char* label;
-  const char* fragment_source;
-  sg_shader_uniform_block uniforms;             // without their stage
-  std::initializer_list<const char*> textures;  // in the order in which views are bound
+  const char* vertex_source = kFullScreenVertex;
+  const char* fragment_source;                       // from `uv`, the place in the picture, to `FragColor`
+  sg_shader_uniform_block uniforms{};                // without their stage
+  const char* textures[SG_MAX_VIEW_BINDSLOTS] = {};  // in the order in which views are bound
   sg_pixel_format target_format;
   bool adds_to_target = false;
 };
@@ -31,10 +33,11 @@ class FullScreenQuad {
   // Within a pass: what the next draws read.
   void Bind(const FullScreenPipeline& pipeline, std::initializer_list<sg_view> textures, sg_sampler sampler) const;
 
+  static void Draw(int instances = 1) { sg_draw(0, 6, instances); }
   template <class Uniforms>
-  static void Draw(const Uniforms& uniforms) {
+  static void Draw(const Uniforms& uniforms, int instances = 1) {
     sg_apply_uniforms(0, SG_RANGE(uniforms));
-    sg_draw(0, 6, 1);
+    Draw(instances);
   }
 
  private:

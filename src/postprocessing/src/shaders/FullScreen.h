@@ -14,4 +14,10 @@ void main() {
 }
 )glsl";
 
+// What every fragment shader begins with.
+inline constexpr char kFullScreenFragmentHead[] = R"glsl(#version 450
+in vec2 uv;
+out vec4 FragColor;
+)glsl";
+
 }  // namespace postprocessing

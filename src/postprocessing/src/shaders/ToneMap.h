@@ -3,7 +3,7 @@
 namespace postprocessing {
 
 // From linear light to sRGB: exposure, white balance, vignette, operator, contrast, transfer curve, backplate.
-inline constexpr char kToneMapFragment[] = R"glsl(#version 450
+inline constexpr char kToneMapFragment[] = R"glsl(
 uniform int tonemap_operator;
 uniform vec2 resolution;
 uniform float exposure;
@@ -17,9 +17,6 @@ uniform float check_size;
 uniform vec3 check_odd_color;
 uniform vec3 check_even_color;
 uniform sampler2D render_result_texture;
-
-in vec2 uv;
-out vec4 FragColor;
 
 const int kReinhard = 1;
 const int kAces = 2;
