@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <entt/entt.hpp>
 
+#include <cstdint>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -49,6 +51,16 @@ TEST(Registry, VersionsWrapWithoutReachingTheNullEntity) {
     registry.destroy(entity);
     ASSERT_FALSE(registry.valid(entity));
   }
+}
+
+TEST(Registry, RefusesMoreEntitiesThanThereAreNames) {
+  entt::registry registry;
+  for (std::uint32_t i = 0; i < entt::index_mask; ++i) registry.create();
+
+  EXPECT_THROW(registry.create(), std::length_error);
+
+  registry.destroy(registry.view<entt::entity>().front());
+  EXPECT_TRUE(registry.valid(registry.create()));
 }
 
 TEST(Registry, ListsTheNewestFirstAndMovesItIntoGaps) {

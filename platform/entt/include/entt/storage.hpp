@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <stdexcept>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -198,7 +199,8 @@ class storage<entity> {
 
   entity create() {
     if (living_ == packed_.size()) {
-      detail::check<entity>(living_ < index_mask, "too many entities");
+      // No fault of the program: a file can hold any number of things.
+      if (living_ == index_mask) throw std::length_error("There can't be more than 1,048,575 entities.");
       packed_.push_back(entity{static_cast<std::uint32_t>(living_)});
       positions_.push_back(static_cast<std::uint32_t>(living_));
     }
