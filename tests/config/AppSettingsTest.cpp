@@ -4,8 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <fstream>
-#include <sstream>
 
 #include "TemporaryFolder.h"
 #include "config/AppGlobals.h"
@@ -57,9 +55,7 @@ TEST_F(AppSettingsTest, AreWrittenSortedAndIndented) {
 
   ASSERT_TRUE(config::SaveAppSettings(path_, settings));
 
-  std::ostringstream text;
-  text << std::ifstream(path_.ToString()).rdbuf();
-  EXPECT_EQ(text.str(), R"({
+  EXPECT_EQ(util::ReadFile(path_), R"({
     "AssetAuthorName": "",
     "AssetThumbnailSize": 1000,
     "DesktopScaleFactor": 1.0,

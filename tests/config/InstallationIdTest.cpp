@@ -6,7 +6,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <fstream>
 #include <set>
 
 #include "TemporaryFolder.h"
@@ -16,11 +15,6 @@ using config::InstallationIdFile;
 namespace {
 
 constexpr const char* kId = "0a1b2c3d-4e5f-4a6b-8c7d-0123456789ab";
-
-std::string Read(const util::Path& path) {
-  std::ifstream stream(path.ToString());
-  return std::string(std::istreambuf_iterator<char>(stream), {});
-}
 
 }  // namespace
 
@@ -40,7 +34,7 @@ TEST(InstallationId, IsKeptInAPrivateFile) {
 
   const std::string id = InstallationIdFile(path).GetInstallationId();
 
-  EXPECT_EQ(Read(path), id);
+  EXPECT_EQ(util::ReadFile(path), id);
   EXPECT_EQ(InstallationIdFile(path).GetInstallationId(), id);
   struct stat status;
   stat(path.ToString().c_str(), &status);
@@ -53,7 +47,7 @@ TEST(InstallationId, IsReadWithSpaceAroundIt) {
   util::WriteTextToFile(folder / "id", text);
 
   EXPECT_EQ(InstallationIdFile(folder / "id").GetInstallationId(), kId);
-  EXPECT_EQ(Read(folder / "id"), text);
+  EXPECT_EQ(util::ReadFile(folder / "id"), text);
 }
 
 TEST(InstallationId, ReplacesAFileThatHoldsNone) {
@@ -64,7 +58,7 @@ TEST(InstallationId, ReplacesAFileThatHoldsNone) {
     const std::string id = InstallationIdFile(folder / "id").GetInstallationId();
 
     EXPECT_TRUE(config::IsValidInstallationId(id));
-    EXPECT_EQ(Read(folder / "id"), id);
+    EXPECT_EQ(util::ReadFile(folder / "id"), id);
   }
 }
 
@@ -92,6 +86,6 @@ TEST(InstallationId, IsAgreedBetweenProcessesThatStartAtOnce) {
   for (int i = 0; i < kProcesses; ++i) wait(nullptr);
 
   std::multiset<std::string> seen;
-  for (const auto& path : util::FindFiles(folder, "seen", false)) seen.insert(Read(path));
-  EXPECT_EQ(seen.count(Read(folder / "id")), kProcesses);
+  for (const auto& path : util::FindFiles(folder, "seen", false)) seen.insert(util::ReadFile(path).value());
+  EXPECT_EQ(seen.count(util::ReadFile(folder / "id").value()), kProcesses);
 }

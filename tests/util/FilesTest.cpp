@@ -5,18 +5,11 @@
 #include <sys/stat.h>
 
 #include <fstream>
-#include <sstream>
 
 #include "TemporaryFolder.h"
 #include "util/Directories.h"
 
 namespace {
-
-std::string Read(const util::Path& path) {
-  std::ostringstream text;
-  text << std::ifstream(path.ToString()).rdbuf();
-  return text.str();
-}
 
 mode_t ModeOf(const util::Path& path) {
   struct stat status;
@@ -91,7 +84,7 @@ TEST(Files, AreCopiedOverOthersButFoldersAreNot) {
   util::WriteTextToFile(folder / "to", "old and longer");
 
   EXPECT_TRUE(util::Copy(folder / "from", folder / "to"));
-  EXPECT_EQ(Read(folder / "to"), "new");
+  EXPECT_EQ(util::ReadFile(folder / "to"), "new");
   EXPECT_FALSE(util::Copy(folder, folder / "copy"));
   EXPECT_FALSE(util::DeleteFile(folder));
 }
@@ -107,7 +100,7 @@ TEST(ReplaceFile, KeepsTheOldFileWhenTheNewOneFails) {
   };
 
   EXPECT_THROW(util::ReplaceFile(file, write), std::runtime_error);
-  EXPECT_EQ(Read(file), "old");
+  EXPECT_EQ(util::ReadFile(file), "old");
   EXPECT_THAT(util::FindFiles(folder, "", true), testing::ElementsAre(file));
 }
 
@@ -119,7 +112,7 @@ TEST(ReplaceFile, KeepsPermissionsAndLinks) {
 
   util::WriteTextToFile(folder / "link", "new");
 
-  EXPECT_EQ(Read(folder / "file"), "new");
+  EXPECT_EQ(util::ReadFile(folder / "file"), "new");
   EXPECT_EQ(ModeOf(folder / "file"), 0640u);
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
 }

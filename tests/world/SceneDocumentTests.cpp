@@ -1,10 +1,9 @@
 #include <gmock/gmock.h>
 
-#include <fstream>
-
 #include "../TestFolder.h"
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
+#include "util/Files.h"
 #include "world/Json.h"
 #include "world/SketchUpModel.h"
 #include "world/SketchUpSerializer.h"
@@ -19,10 +18,7 @@ bool Read(const std::string& text, World& world, const util::Path& model = {}) {
   return SketchUpSerializer::Deserialize(text, model, imaging::AggregateImageCache::MakeCache(), world);
 }
 
-std::string ReadFile(const char* name) {
-  std::ifstream file(std::string(kTestFolder) + "/documents/" + name, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
+std::string ReadFile(const char* name) { return util::ReadFile(util::Path(kTestFolder) / "documents" / name).value(); }
 
 template <class Component>
 const Component& Get(const World& world, std::uint64_t id) {

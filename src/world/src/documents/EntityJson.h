@@ -27,6 +27,13 @@ using SerializedMaterialComponents = ComponentList<EntityName, ImageData, Materi
 
 namespace detail {
 
+// An id of the host is a bare number in a document.
+template <class Component>
+concept HostId = requires(const Component& id) {
+  id.IsValid();
+  id.Value();
+};
+
 template <class Component>
 void WriteComponent(ConstEntity entity, nlohmann::json& json) {
   if (!entity.Has<Component>()) return;
@@ -34,7 +41,7 @@ void WriteComponent(ConstEntity entity, nlohmann::json& json) {
   nlohmann::json& value = json[KeyName<Component>::value];
   if constexpr (std::is_empty_v<Component>) {
     value = true;
-  } else if constexpr (requires(const Component& id) { id.IsValid(); }) {
+  } else if constexpr (HostId<Component>) {
     value = entity.Get<Component>().Value();
   } else {
     value = entity.Get<Component>();
@@ -56,15 +63,11 @@ void ReadComponent(const nlohmann::json& json, Entity entity) {
 
   if constexpr (std::is_empty_v<Component>) {
     entity.GetOrEmplace<Component>();
-  } else if constexpr (requires(const Component& id) { id.IsValid(); }) {
+  } else if constexpr (HostId<Component>) {
     entity.EmplaceOrReplace<Component>(util::ReadJsonNumber<typename Component::ValueType>(*value));
   } else {
     Component component = value->template get<Component>();
-    if constexpr (requires {
-                    component.type;
-                    component.data;
-                  })
-      MatchTypeToData(component);
+    if constexpr (requires { MatchTypeToData(component); }) MatchTypeToData(component);
     entity.EmplaceOrReplace<Component>(std::move(component));
   }
 }
