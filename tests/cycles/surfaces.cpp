@@ -86,17 +86,24 @@ float FloorUnderCeiling(TestScene& test, ccl::Shader* ceiling) {
   return test.Render(256).Mean().x;
 }
 
-TEST(Surfaces, FakeEmissionLightsNothing) {
-  TestScene real(4, 4), fake(4, 4);
-  const float lit = FloorUnderCeiling(real, real.AddShader([](ShaderGraph& graph) { return Emit(graph, {1, 1, 1}); }));
-  const float unlit = FloorUnderCeiling(fake, fake.AddShader([](ShaderGraph& graph) {
-    auto* emission = graph.create_node<ccl::EmissionNode>();
-    graph.connect(graph.create_node<ccl::LightPathNode>()->output("Is Camera Ray"), emission->input("Strength"));
-    return emission->first_output();
-  }));
+TEST(Surfaces, EmissionLightsByWhatItShowsToReflectedRays) {
   // A square of 2 by 2 at a distance of 1, seen from under its middle: a form factor of 0.554, times an albedo of 0.8.
-  EXPECT_NEAR(lit, 0.8f * 0.554f, 0.02f);
-  EXPECT_EQ(unlit, 0);
+  constexpr float kLit = 0.8f * 0.554f;
+  TestScene plain(4, 4);
+  EXPECT_NEAR(FloorUnderCeiling(plain, plain.AddShader([](ShaderGraph& graph) {
+                return Emit(graph, {1, 1, 1});
+              })),
+              kLit, 0.02f);
+  for (const auto& [kind, expected] : {std::pair("Is Camera Ray", 0.0f), {"Is Reflection Ray", kLit}}) {
+    TestScene test(4, 4);
+    ccl::Shader* ceiling = test.AddShader([&](ShaderGraph& graph) {
+      auto* emission = graph.create_node<ccl::EmissionNode>();
+      emission->set("color", ccl::make_float3(1));
+      graph.connect(graph.create_node<ccl::LightPathNode>()->output(kind), emission->input("Strength"));
+      return emission->first_output();
+    });
+    EXPECT_NEAR(FloorUnderCeiling(test, ceiling), expected, 0.02f) << kind;
+  }
 }
 
 TEST(Surfaces, ObjectShaderLightsTheSceneToo) {

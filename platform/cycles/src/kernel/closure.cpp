@@ -114,7 +114,8 @@ float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
 
   // In the plane of both normals the reflection turns by twice the angle: height * cos 2a + side * sin 2a = least.
   const float3 aside = safe_normalize(normal - point.true_normal * dot(normal, point.true_normal));
-  const float incoming_side = dot(aside, point.incoming), length2 = sqr(incoming_height) + sqr(incoming_side);
+  const float incoming_side = dot(aside, point.incoming);
+  const float length2 = std::max(sqr(incoming_height) + sqr(incoming_side), 1e-20f);
   const float cosine2 = (incoming_height * least - incoming_side * safe_sqrt(length2 - sqr(least))) / length2;
   return point.true_normal * safe_sqrt(0.5f * (1 + cosine2)) + aside * safe_sqrt(0.5f * (1 - cosine2));
 }

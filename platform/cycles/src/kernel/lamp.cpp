@@ -241,7 +241,7 @@ float3 LampLight(const Lamp& lamp, float3 from, const LampPoint& point, ClosureL
   shading.incoming = -point.direction;
   shading.normal = shading.true_normal = lamp.type == LightType::kArea ? lamp.frame.z : -point.direction;
   shading.object_incoming = safe_normalize(transform_direction(lamp.world_to_object, shading.incoming));
-  shading.ray = kRayShadow;
+  shading.ray = kRayToLight;
   shading.ray_length = point.distance;
   scratch.Clear();
   scratch.wants_scattering = false;

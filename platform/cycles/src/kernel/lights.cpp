@@ -53,7 +53,7 @@ bool Lights::Sample(const Receiver& receiver, float pick, float2 u, ClosureList&
     sample.density = background_->Sample(receiver, u, sample.direction) * shares.background / sum;
     if (!(sample.density > 0)) return false;
     sample.distance = kFarAway;
-    sample.light = background_->Radiance(sample.direction, kRayShadow, scratch) / sample.density;
+    sample.light = background_->Radiance(sample.direction, kRayToLight, scratch) / sample.density;
     return true;
   }
   pick -= shares.background;

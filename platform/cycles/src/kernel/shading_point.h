@@ -16,6 +16,9 @@ enum RayKind : uint32_t {
   kRayGlossy = 1 << 5,        // after a glossy or refracting bounce
 };
 
+// As which ray a surface asks lights for what they send it: they must answer the same when a scattered ray finds them.
+inline constexpr uint32_t kRayToLight = kRayReflection | kRayDiffuse;
+
 // Everything that a shader program can ask about the place it shades. Surfaces, lights and the background share it;
 // the members after `uv` are filled in only for programs that declare their use.
 struct ShadingPoint {

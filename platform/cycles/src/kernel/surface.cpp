@@ -127,7 +127,9 @@ void Surfaces::SetChanges(const Hit& hit, float footprint, ShadingPoint& point) 
 
 void Surfaces::ShadeThrough(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind,
                             float ray_length, ClosureList& result) const {
-  ShadingPoint point = Shade(ray, hit, program, 0);
+  // Bumps count here too. Exactly how far apart their heights are taken doesn't show.
+  constexpr float kFootprint = 1e-3f;
+  ShadingPoint point = Shade(ray, hit, program, kFootprint * hit.distance);
   point.ray = ray_kind;
   point.ray_length = ray_length;
   result.Clear();
@@ -140,7 +142,7 @@ float3 Surfaces::Emission(const Ray& ray, const Hit& hit, const ShaderProgram& p
     const bool is_front = dot(hit.normal, ray.direction) < 0;
     return is_front ? program.constant_emission : program.constant_emission_behind;
   }
-  ShadeThrough(ray, hit, program, kRayShadow, hit.distance, scratch);
+  ShadeThrough(ray, hit, program, kRayToLight, hit.distance, scratch);
   return scratch.emission;
 }
 

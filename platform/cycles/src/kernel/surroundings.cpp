@@ -76,7 +76,7 @@ void Surroundings::BuildMap(const std::atomic<bool>& cancelled) {
     float sum = 0;
     for (int column = 0; column < kWidth; ++column) {
       const float3 direction = DirectionAt(column + 0.5f, row + 0.5f);
-      const float brightness = reduce_add(Radiance(direction, kRayShadow, scratch));
+      const float brightness = reduce_add(Radiance(direction, kRayToLight, scratch));
       const bool is_sun = has_sun_ && len_squared(direction - sun_.z) <= 2.2f * sun_one_minus_cos_ + 2e-5f;
       const float value = std::isfinite(brightness) && !is_sun ? std::max(brightness, 0.0f) : 0;
       column_sums_[size_t{kWidth} * row + column] = value;
@@ -107,7 +107,7 @@ void Surroundings::BuildMap(const std::atomic<bool>& cancelled) {
   if (has_sun_) {
     ClosureList scratch;
     const float solid_angle = 2 * kPi * sun_one_minus_cos_;
-    sun_irradiance_ = reduce_add(Radiance(sun_.z, kRayShadow, scratch)) * solid_angle / 3;
+    sun_irradiance_ = reduce_add(Radiance(sun_.z, kRayToLight, scratch)) * solid_angle / 3;
   }
 }
 

@@ -359,7 +359,7 @@ float3 ShaderCompiler::MeasureEmission(const ShaderGraph& graph, Side side, Shad
     point.normal = point.true_normal = point.incoming = point.object_normal = {0, 0, 1};
     point.object_incoming = safe_normalize(point.object_position, {0, 0, 1});
     point.back_facing = side == Side::kBack;
-    point.ray = kRayReflection | kRayDiffuse;
+    point.ray = kRayToLight;
     point.ray_length = 1;
     closures.size = 0;
     closures.emission = {};
