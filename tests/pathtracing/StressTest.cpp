@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "TestScene.h"
+#include "world/ImageData.h"
 #include "world/Picking.h"
+#include "world/ScatterInstances.h"
 
 namespace engine {
 namespace {
@@ -17,17 +19,64 @@ TEST(PathTracingStress, SurvivesRandomEdits) {
   scene.method.Get<world::RenderMethodData>().gi_max_diffuse_depth = 1;
   scene.Start();
 
-  std::mt19937 random(7);
+  static std::mt19937 random(7);  // a repetition goes on with other edits
   const auto pick = [&](int below) { return static_cast<int>(random() % below); };
   auto& context = scene.world.ctx();
+
+  // What comes goes again, often before what refers to it: an image, a texture, a material, a mesh, an object, a lamp
+  // and a scatter.
+  std::vector<world::Entity> guests;
+  const auto invite = [&] {
+    const auto id = [&] { return guests.back().Get<util::UUID>(); };
+    const auto pixels = std::make_shared<std::vector<std::uint8_t>>(16, std::uint8_t{99});
+    world::ImageData image = world::MakeImageDataSource("pixels.png", world::ImageSource::kSketchUp);
+    image.image = std::make_shared<const imaging::Image<unsigned char>>(pixels, cgmath::Size<int>{2, 2}, 8,
+                                                                        imaging::PixelFormat::Channels::kRGBA);
+    guests.push_back(world::CreateImageEntity(scene.world, image));
+    if (pick(2)) scene.environment.Get<world::EnvironmentData>().data = world::TextureEnvironment{.image_id = id()};
+    guests.push_back(world::CreateTextureEntity(scene.world, {world::ImageTexture{.image_id = id()}}));
+    world::Material material;
+    material.color_id = id();
+    material.emission.enabled = pick(2);
+    guests.push_back(world::CreateMaterialEntity(scene.world, "Guest", material));
+    world::Object object = MakeObject(util::UUID(), cgmath::Translation({0, 0, 0.1f * pick(20)}));
+    object.material_id = id();
+    guests.push_back(world::CreateMeshEntity(scene.world, MakeMesh(MakeSquare())));
+    object.mesh_id = id();
+    auto copies = std::make_shared<world::ScatterInstanceData>();
+    copies->sources.push_back({.mesh_id = id()});
+    copies->transforms.resize(pick(50), cgmath::Scaling({0.1f, 0.1f, 0.1f}));
+    copies->source_index.resize(copies->transforms.size());
+    guests.push_back(scene.world.CreateEntity("Scatter"));
+    guests.back().Emplace<world::ScatterInstances>(copies);
+    guests.push_back(world::CreateObjectEntity(scene.world, object));
+    guests.push_back(world::CreateLightEntity(scene.world, "Lamp", {}, cgmath::Translation({0, 0, 2})));
+  };
+  const auto dismiss = [&] {
+    if (guests.empty()) return;
+    std::swap(guests[pick(static_cast<int>(guests.size()))], guests.back());
+    scene.world.DeleteEntity(guests.back());
+    guests.pop_back();
+    context.emplace<world::MeshDeleted>();
+    context.emplace<world::ObjectDeleted>();
+    context.emplace<world::LightDeleted>();
+    context.emplace<world::ScatterDeleted>();
+  };
+
   const std::vector<std::function<void()>> edits = {
+      invite,
+      dismiss,
+      dismiss,
+      dismiss,
+      dismiss,
       [&] { scene.floor.Get<world::Object>().object_to_world.t.z = 0.1f * pick(10), scene.floor.MarkDirty(); },
       [&] { scene.floor.Get<world::Object>().visible ^= true, scene.floor.MarkDirty(); },
       [&] { scene.square.Get<world::Mesh>() = MakeMesh(MakeSquare()), scene.square.MarkDirty(); },
       [&] { scene.floor_color.Get<world::Texture>().data = world::ConstantTexture{}, scene.floor_color.MarkDirty(); },
       [&] { scene.environment.Get<world::EnvironmentData>().enabled ^= true, scene.environment.MarkDirty(); },
       [&] {
-        scene.camera.Get<world::Camera>().resolution = {8 + 8 * pick(4), 8 + 8 * pick(4)};
+        const int sizes[] = {0, 1, 8, 16, 32, 300};
+        scene.camera.Get<world::Camera>().resolution = {sizes[pick(6)], sizes[pick(6)]};
       },
       [&] { scene.camera.Get<world::Camera>().perspective_auto_focus ^= true, scene.camera.MarkDirty(); },
       [&] {
