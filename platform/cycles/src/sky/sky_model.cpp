@@ -6,6 +6,8 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 #include "util/math.h"
@@ -59,6 +61,7 @@ float3 ToXyz(const Spectrum& radiance) {
 // for ozone in parts of the whole layer.
 struct Amounts {
   float air = 0, dust = 0, ozone = 0;
+  friend bool operator==(const Amounts&, const Amounts&) = default;
 };
 Amounts operator+(Amounts a, Amounts b) { return {a.air + b.air, a.dust + b.dust, a.ozone + b.ozone}; }
 Amounts operator*(Amounts a, float s) { return {a.air * s, a.dust * s, a.ozone * s}; }
@@ -115,6 +118,8 @@ class Atmosphere {
   }
 
  private:
+  friend bool operator==(const Atmosphere&, const Atmosphere&) = default;
+
   Amounts density_;
 };
 
@@ -176,6 +181,8 @@ class ScatteredLight {
     to_sun_.Fill([&](float radius, float cosine) { return atmosphere_.Along({radius, cosine}); });
     repeated_.Fill([&](float radius, float cosine) { return ScatterRepeatedly(radius, cosine); });
   }
+
+  const Atmosphere& atmosphere() const { return atmosphere_; }
 
   // Radiance seen along a ray, for sunlight of the spectrum 1.
   Spectrum Along(const Ray& ray, float sun_cosine, float view_sun_cosine) const {
@@ -265,10 +272,23 @@ class ScatteredLight {
     return all;
   }
 
-  const Atmosphere& atmosphere_;
+  const Atmosphere atmosphere_;
   HeightTable<Amounts, 32, 256> to_sun_;
   HeightTable<Spectrum, 8, 16> repeated_;
 };
+
+// Keeps the last one: it takes half the time of a sky, and while somebody moves the sun the air stays the same.
+std::shared_ptr<const ScatteredLight> GetScatteredLight(const Atmosphere& atmosphere) {
+  static std::mutex mutex;
+  static std::shared_ptr<const ScatteredLight> last;
+  {
+    const std::lock_guard lock(mutex);
+    if (last && last->atmosphere() == atmosphere) return last;
+  }
+  auto light = std::make_shared<const ScatteredLight>(atmosphere);
+  const std::lock_guard lock(mutex);
+  return last = std::move(light);
+}
 
 float ObserverRadius(float altitude) {
   return kEarthRadius + std::clamp(altitude, 1.0f, kAtmosphereRadius - kEarthRadius - 1.0f);
@@ -279,8 +299,7 @@ float ObserverRadius(float altitude) {
 void SKY_multiple_scattering_precompute_texture(float* pixels, int stride, int width, int height, float sun_elevation,
                                                 float altitude, float air_density, float aerosol_density,
                                                 float ozone_density) {
-  const Atmosphere atmosphere(air_density, aerosol_density, ozone_density);
-  const ScatteredLight light(atmosphere);
+  const auto light = GetScatteredLight({air_density, aerosol_density, ozone_density});
   const float sun_sine = std::sin(sun_elevation), sun_cosine = std::cos(sun_elevation);
   const float radius = ObserverRadius(altitude);
 
@@ -294,7 +313,7 @@ void SKY_multiple_scattering_precompute_texture(float* pixels, int stride, int w
     for (int x = 0; x < (width + 1) / 2; ++x) {
       const float azimuth = (x + 0.5f) / width * 2 * kPi;
       const float to_sun = sine * sun_sine + cosine * sun_cosine * std::cos(azimuth);
-      Spectrum radiance = light.Along({radius, sine}, sun_sine, to_sun);
+      Spectrum radiance = light->Along({radius, sine}, sun_sine, to_sun);
       for (int i = 0; i < kWavelengthCount; ++i) radiance[i] *= kSunlight[i];
 
       const float3 xyz = ToXyz(radiance);

@@ -8,11 +8,30 @@
 
 namespace ccl {
 
-SkyTexture::SkyTexture(const SkySettings& sky_settings) : settings(sky_settings), pixels_(kWidth * kHeight) {
+namespace {
+
+// The sun may have turned, and shine in another way.
+bool HaveSamePixels(const SkySettings& a, SkySettings b) {
+  b.sun_rotation = a.sun_rotation;
+  b.sun_size = a.sun_size;
+  b.sun_intensity = a.sun_intensity;
+  b.has_sun_disc = a.has_sun_disc;
+  return a == b;
+}
+
+}  // namespace
+
+SkyTexture::SkyTexture(const SkySettings& sky_settings, const SkyTexture* other) : settings(sky_settings) {
   const SkySettings& s = settings;
-  SKY_multiple_scattering_precompute_texture(&pixels_.front().x, 3, kWidth, kHeight, s.sun_elevation, s.altitude,
-                                             s.air_density, s.aerosol_density, s.ozone_density);
-  for (float3& pixel : pixels_) pixel = max(XyzToRgb(pixel), float3{0, 0, 0});
+  if (other && HaveSamePixels(s, other->settings)) {
+    pixels_ = other->pixels_;
+  } else {
+    std::vector<float3> pixels(kWidth * kHeight);
+    SKY_multiple_scattering_precompute_texture(&pixels.front().x, 3, kWidth, kHeight, s.sun_elevation, s.altitude,
+                                               s.air_density, s.aerosol_density, s.ozone_density);
+    for (float3& pixel : pixels) pixel = max(XyzToRgb(pixel), float3{0, 0, 0});
+    pixels_ = std::make_shared<const std::vector<float3>>(std::move(pixels));
+  }
 
   const float across = std::cos(s.sun_elevation);
   sun_direction_ = {std::sin(s.sun_rotation) * across, std::cos(s.sun_rotation) * across, std::sin(s.sun_elevation)};
@@ -37,8 +56,9 @@ float3 SkyTexture::Sample(float3 direction) const {
   const int left = static_cast<int>(std::floor(x));
   const int x0 = (left + kWidth) % kWidth, x1 = (left + 1) % kWidth;
   const float fx = x - static_cast<float>(left), fy = saturate(y - static_cast<float>(y0));
-  const float3 sky = mix(mix(pixels_[y0 * kWidth + x0], pixels_[y0 * kWidth + x1], fx),
-                         mix(pixels_[y1 * kWidth + x0], pixels_[y1 * kWidth + x1], fx), fy);
+  const std::vector<float3>& pixels = *pixels_;
+  const float3 sky = mix(mix(pixels[y0 * kWidth + x0], pixels[y0 * kWidth + x1], fx),
+                         mix(pixels[y1 * kWidth + x0], pixels[y1 * kWidth + x1], fx), fy);
   return settings.has_sun_disc ? sky + SampleSun(direction) : sky;
 }
 

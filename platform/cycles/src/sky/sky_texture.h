@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "util/types.h"
@@ -22,7 +23,8 @@ struct SkySettings {
 // A picture of the sky to look up by direction, in linear RGB radiance, and the sun in front of it.
 class SkyTexture {
  public:
-  explicit SkyTexture(const SkySettings& settings);
+  // Takes over what it can from another one, which may be null.
+  SkyTexture(const SkySettings& settings, const SkyTexture* other);
 
   const SkySettings settings;
 
@@ -36,7 +38,7 @@ class SkyTexture {
 
   float3 SampleSun(float3 direction) const;
 
-  std::vector<float3> pixels_;
+  std::shared_ptr<const std::vector<float3>> pixels_;
   float3 sun_direction_;
   float3 sun_bottom_, sun_top_;
 };

@@ -22,7 +22,7 @@ std::shared_ptr<const SkyTexture> ShaderResources::GetSky(const SkyTextureNode& 
   if (!sky || sky->settings != settings) {
     // The sky is computed on several threads. This one must not pick up another shader meanwhile that waits for the
     // lock.
-    tbb::this_task_arena::isolate([&] { sky = std::make_shared<const SkyTexture>(settings); });
+    tbb::this_task_arena::isolate([&] { sky = std::make_shared<const SkyTexture>(settings, sky.get()); });
     sky_ = sky;
   }
   return sky;
