@@ -16,32 +16,32 @@ LENS = '<circle cx="10.5" cy="10.5" r="7.5"/><path d="m16 16 5.5 5.5"/>'
 STAR = "M12 2.5l2.9 6.1 6.6.9-4.8 4.7 1.2 6.7-5.9-3.2-5.9 3.2 1.2-6.7L2.5 9.5l6.6-.9z"
 
 NAVIGATION = {
-    "assets": '<rect x="3" y="3" width="7.5" height="7.5" rx="1.5"/><rect x="13.5" y="3" width="7.5" height="7.5" rx="1.5"/>'
-              '<rect x="3" y="13.5" width="7.5" height="7.5" rx="1.5"/><circle cx="17.25" cy="17.25" r="3.75"/>',
+    "assets": '<rect x="3" y="3" width="6.5" height="6.5" rx="1"/><rect x="14.5" y="3" width="6.5" height="6.5" rx="1"/>'
+              '<rect x="3" y="14.5" width="6.5" height="6.5" rx="1"/><circle cx="17.75" cy="17.75" r="3.5"/>',
     "camera": '<path d="M4 7h3l2-3h6l2 3h3a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2z"/>'
               '<circle cx="12" cy="13" r="3.8"/>',
     "environment": '<path d="M2 18h20M6 22h12M6.5 18a5.5 5.5 0 0 1 11 0M12 3v4.5M3.5 9l3 2.8M20.5 9l-3 2.8"/>',
     "geometry": '<path d="M12 2l9 5v10l-9 5-9-5V7zM3 7l9 5 9-5M12 12v10"/>',
     "lights": BULB,
-    "materials": '<circle cx="12" cy="12" r="9.5"/><path d="M6.5 12A5.5 5.5 0 0 1 12 6.5"/>'
-                 '<path d="M12 21.5c3-2.5 4.5-5.5 4.5-9.5S15 5 12 2.5"/>',
+    "materials": '<circle cx="12" cy="12" r="9.5"/><path d="M6.5 12A5.5 5.5 0 0 1 12 6.5"/>',
     "post_processing": '<path d="M3 6h9M18 6h3M3 12h2M11 12h10M3 18h10M19 18h2"/><circle cx="15" cy="6" r="2.6"/>'
                        '<circle cx="8" cy="12" r="2.6"/><circle cx="16" cy="18" r="2.6"/>',
-    "render": '<circle cx="12" cy="12" r="9.5"/><path d="M14.7 7.3h-9M17.4 12 12.9 4.2M14.7 16.7l4.5-7.8M9.3 16.7h9'
-              'M6.6 12l4.5 7.8M9.3 7.3l-4.5 7.8"/>',
-    "scatter": '<path d="M2 21h20M6 21v-5M12 21v-8M18 21v-4"/><circle cx="6" cy="12.5" r="2.8"/>'
-               '<circle cx="12" cy="7" r="4"/><circle cx="18" cy="13.8" r="2.4"/>',
-    "scene": '<path d="M12 2.5 21.5 7.5 12 12.5 2.5 7.5zM2.5 12l9.5 5 9.5-5M2.5 16.5l9.5 5 9.5-5"/>',
+    "render": '<rect x="2" y="3.5" width="20" height="17" rx="2"/><circle class="dot" cx="8" cy="9.5" r="2"/>'
+              '<path d="m3 18.5 5.5-4 3 2.5 5-5.5 5 5"/>',
+    "scatter": '<path d="M2 21h20M5.5 21v-6M12 21v-9M18.5 21v-6"/><circle class="dot" cx="5.5" cy="13.5" r="2.7"/>'
+               '<circle class="dot" cx="12" cy="7.5" r="4.5"/><circle class="dot" cx="18.5" cy="13.5" r="2.7"/>',
+    "scene": '<path d="M12 3 21.5 8.5 12 14 2.5 8.5zM2.5 15l9.5 5.5 9.5-5.5"/>',
     "sketchup": '<path d="M3 21V10l8-6.5 5 4M3 21h8.5M7 21v-6h4"/><path d="m13.5 21.5.8-3.3 6-6 2.5 2.5-6 6z"/>',
 }
 
 TOOLBAR = {
     "auto_exposure_icon": '<circle cx="12" cy="12" r="4.5"/><path class="dot" d="M12 7.5a4.5 4.5 0 0 1 0 9z"/>'
                           '<path d="M12 1.5v2M12 20.5v2M1.5 12h2M20.5 12h2M4.6 4.6 6 6M18 18l1.4 1.4M19.4 4.6 18 6M6 18l-1.4 1.4"/>',
-    "denoise_icon": '<rect x="3" y="3" width="18" height="18" rx="2"/><path d="M12 3v18"/>'
-                    + "".join(f'<circle class="dot" cx="{x}" cy="{y}" r="1.1"/>'
-                              for x, y in ((6, 6.5), (9, 8.5), (6.3, 11), (9.2, 13), (6, 15.5), (9, 17.5))),
-    "focus_pick_button": CORNERS + '<circle cx="12" cy="12" r="3.5"/><circle class="dot" cx="12" cy="12" r="1.2"/>',
+    "denoise_icon": '<path class="dot" d="M12 3h7a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2h-7z"/>'
+                    + "".join(f'<circle class="dot" cx="{x}" cy="{y}" r="1.6"/>'
+                              for x, y in ((8.5, 4.6), (8.5, 9.5), (8.5, 14.5), (8.5, 19.4), (4, 7), (4, 12), (4, 17))),
+    "focus_pick_button": '<circle cx="12" cy="12" r="7"/><circle class="dot" cx="12" cy="12" r="2"/>'
+                         '<path d="M12 1.5v3.5M12 19v3.5M1.5 12h3.5M19 12h3.5"/>',
     "help_icon": '<circle cx="12" cy="12" r="9.5"/><path d="M9.2 9.2a2.9 2.9 0 1 1 4.2 2.6c-1 .5-1.4 1-1.4 2.2"/>'
                  '<circle class="dot" cx="12" cy="17.3" r="1.3"/>',
     "info_pick_button": '<circle cx="12" cy="12" r="9.5"/><path d="M12 11.5V17"/><circle class="dot" cx="12" cy="7.6" r="1.4"/>',
@@ -51,11 +51,11 @@ TOOLBAR = {
                             '<path d="M13.8 7.3 4.5 16.6 3 21l4.4-1.5 9.3-9.3"/>',
     "pause_render": '<rect class="dot" x="5.5" y="4" width="4.5" height="16" rx="1.2"/>'
                     '<rect class="dot" x="14" y="4" width="4.5" height="16" rx="1.2"/>',
-    "resume_render": '<path class="dot" d="M7 4.6a1 1 0 0 1 1.5-.9l11.6 7.4a1 1 0 0 1 0 1.8L8.5 20.300A1 1 0 0 1 7 19.4z"/>',
-    "save_button": '<path d="M12 3v12.5M6.5 10.500l5.5 5.5 5.5-5.500M3 16.5v3a2 2 0 0 0 2 2h14a2 2 0 0 0 2-2v-3"/>',
+    "resume_render": '<path class="dot" d="M7 4.6a1 1 0 0 1 1.5-.9l11.6 7.4a1 1 0 0 1 0 1.8L8.5 20.3A1 1 0 0 1 7 19.4z"/>',
+    "save_button": '<path d="M12 3v12.5M6.5 10.5l5.5 5.5 5.5-5.5M3 16.5v3a2 2 0 0 0 2 2h14a2 2 0 0 0 2-2v-3"/>',
     "zoom_fit_icon": CORNERS + '<rect x="7.5" y="8.5" width="9" height="7" rx="1"/>',
-    "zoom_in_icon": LENS + '<path d="M10.5 7.300v6.400M7.3 10.500h6.4"/>',
-    "zoom_out_icon": LENS + '<path d="M7.3 10.500h6.4"/>',
+    "zoom_in_icon": LENS + '<path d="M10.5 7.3v6.4M7.3 10.5h6.4"/>',
+    "zoom_out_icon": LENS + '<path d="M7.3 10.5h6.4"/>',
 }
 
 # The sun over two waves.
@@ -66,13 +66,13 @@ EMBLEM = """
 </defs>
 <rect x=".5" y=".5" width="23" height="23" rx="5" fill="url(#sky)" stroke="none"/>
 <circle cx="12" cy="11.5" r="5.5" fill="url(#sun)" stroke="none"/>
-<path d="M.5 14.500c3-2.5 5.5-2.5 8.5 0s6 2.5 9 0 4-2 5.5-1.200v5.200a5 5 0 0 1-5 5h-13a5 5 0 0 1-5-5z" fill="#3fa7b5" stroke="none"/>
-<path d="M.5 18c2.5-1.8 5-1.8 8 .2s6.5 2 9.5 0 4-1.7 5.5-1v1.300a5 5 0 0 1-5 5h-13a5 5 0 0 1-5-5z" fill="#1d6379" stroke="none"/>
+<path d="M.5 14.5c3-2.5 5.5-2.5 8.5 0s6 2.5 9 0 4-2 5.5-1.2v5.2a5 5 0 0 1-5 5h-13a5 5 0 0 1-5-5z" fill="#3fa7b5" stroke="none"/>
+<path d="M.5 18c2.5-1.8 5-1.8 8 .2s6.5 2 9.5 0 4-1.7 5.5-1v1.3a5 5 0 0 1-5 5h-13a5 5 0 0 1-5-5z" fill="#1d6379" stroke="none"/>
 """
 
 # Nobody's trademark: a house with a roof.
-HOST = ('<path d="M4 11v9.500h16V11" fill="#e8edf2" stroke="none"/><path d="M12 2 1.5 11.500h21z" fill="#3d7dca" stroke="none"/>'
-        '<path d="M10 20.500v-6h4v6z" fill="#7a8794" stroke="none"/>')
+HOST = ('<path d="M4 11v9.5h16V11" fill="#e8edf2" stroke="none"/><path d="M12 2 1.5 11.5h21z" fill="#3d7dca" stroke="none"/>'
+        '<path d="M10 20.5v-6h4v6z" fill="#7a8794" stroke="none"/>')
 
 # 16 pixels large, so one is 1.5 wide here: the lines meet the pixels exactly, or they would be grey.
 PICKER = ('<g stroke-linecap="butt"><path d="M12 0v9M12 15v9M0 12h9M15 12h9" stroke="#000" stroke-width="6"/>'

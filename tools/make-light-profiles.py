@@ -74,16 +74,26 @@ def photometric_file(profile_id, name, horizontal, rows):
     ]) + "\n"
 
 
-def thumbnail(horizontal, rows, distance, size=196):
+def curve(value_at, position):
+    """A smooth curve through the values at whole positions (Catmull and Rom's), never beyond its neighbours."""
+    i, t = int(position), position % 1
+    a, b, c, d = (value_at(i + k) for k in (-1, 0, 1, 2))
+    value = b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2
+    return max(min(b, c), min(max(b, c), value))
+
+
+def thumbnail(rows, distance, size=196):
     """The light on a wall behind the lamp, which hangs at the top."""
     # Beams fall off exponentially: between the listed angles, logarithms run smoothly.
-    table = [[math.log(float(value) + 0.1) for value in row] for row in rows]
+    table = [[math.log(float(value) + 1) for value in row] for row in rows]
+    planes = max(len(table) - 1, 1)  # the last one is the first again
+
+    def at_plane(plane, position):
+        row = table[plane % planes]
+        return curve(lambda i: row[min(abs(i), len(row) - 1)], position)
 
     def candela(vertical, angle):
-        v = min(vertical / 5, len(VERTICAL) - 1.001)
-        h = angle / 15 if len(table) > 1 else 0
-        at = lambda i: table[i % len(table)][int(v)] * (1 - v % 1) + table[i % len(table)][int(v) + 1] * (v % 1)
-        return max(0, math.exp(at(int(h)) * (1 - h % 1) + at(int(h) + 1) * (h % 1)) - 0.1)
+        return max(0, math.exp(curve(lambda plane: at_plane(plane, vertical / 5), angle / 15)) - 1)
 
     light = []
     for row in range(size):
@@ -119,7 +129,7 @@ def main():
         profile_id = f"lumentide-generic-{file.replace('_', '-')}-v1"
         horizontal, rows = candela_rows(shape)
         (FOLDER / "profiles" / f"{file}_v1.ies").write_text(photometric_file(profile_id, name, horizontal, rows))
-        (FOLDER / "thumbnails" / f"{file}_v1.png").write_bytes(thumbnail(horizontal, rows, distance))
+        (FOLDER / "thumbnails" / f"{file}_v1.png").write_bytes(thumbnail(rows, distance))
         entries.append({
             "id": profile_id,
             "display_name": name,

@@ -88,17 +88,10 @@ struct AutoExposureSystem::State {
   std::shared_ptr<const graphics::Texture> input;
   world::PathTraceOutputStats stats;
 
-  std::optional<float> exposure;
-  float compensation = 0;                                                      // that the exposure holds
+  std::optional<float> exposure;                                               // without the user's compensation
   std::deque<std::shared_ptr<const graphics::sokol::BufferReadback>> pending;  // oldest first
 
-  // What the user sets is there at once, also on a finished render, of which nothing new is measured.
-  void Compensate(float wanted) {
-    if (exposure) *exposure = std::clamp(*exposure + wanted - compensation, kDarkest, kBrightest);
-    compensation = wanted;
-  }
-
-  void TakeMeasurements() {
+  void TakeMeasurements(float compensation) {
     for (; !pending.empty() && pending.front()->done; pending.pop_front()) {
       const auto& readback = *pending.front();
       Histogram counts;
@@ -109,8 +102,15 @@ struct AutoExposureSystem::State {
       const int total = std::accumulate(counts.begin(), counts.end(), 0);
       const float mean = detail::ComputeHistogramPercentileAverage(counts, total, 0.4f, 0.97f);
       if (!(mean > 0)) continue;
-      exposure = Adapt(exposure, std::clamp(compensation - std::log2(mean / 0.18f), kDarkest, kBrightest));
+      exposure =
+          Adapt(exposure, std::clamp(-std::log2(mean / 0.18f), kDarkest - compensation, kBrightest - compensation));
     }
+  }
+
+  // What the user sets is there at once, also on a finished render, of which nothing new is measured.
+  std::optional<float> Compensated(float compensation) const {
+    if (!exposure) return std::nullopt;
+    return std::clamp(*exposure + compensation, kDarkest, kBrightest);
   }
 
   void Meter(cgmath::Size<int> size) {
@@ -159,9 +159,8 @@ void AutoExposureSystem::OnUpdate(world::World& world) {
     return;
   }
 
-  state_->Compensate(settings.compensation);
-  state_->TakeMeasurements();
-  result = {state_->exposure, !state_->pending.empty()};
+  state_->TakeMeasurements(settings.compensation);
+  result = {state_->Compensated(settings.compensation), !state_->pending.empty()};
 
   const auto* frame = world.ctx().find<world::RawResult>();
   if (!frame || !frame->output.texture || !detail::CanMeterFrame(frame->stats)) return;

@@ -93,10 +93,9 @@ vec3 Backplate() {
 void main() {
   vec4 pixel = texelFetch(render_result_texture, ivec2(gl_FragCoord.xy), 0);
 
-  // Infinite light would turn into black: it counts as the brightest half float, and what is no number as no light.
-  vec3 rgb = mix(min(pixel.rgb, 65504), vec3(0), isnan(pixel.rgb));
-
-  rgb = WhiteBalance(rgb * exposure);
+  // Infinite light would turn into black: it counts as very bright, and what is no number as no light.
+  vec3 rgb = pixel.rgb * exposure;
+  rgb = WhiteBalance(mix(min(rgb, 1e10), vec3(0), isnan(rgb)));
   if (vignette > 0) {
     vec2 distance = abs(0.5 - uv) * 2;
     rgb *= 1 - dot(distance, distance) * 0.5 * min(vignette, 1);
