@@ -110,7 +110,8 @@ TEST_F(Program, ShowsEmbeddedTexturesWithoutAHomeFolder) {
     "buffers":[{"byteLength":60,"uri":"data:application/octet-stream;base64,AAAQwQAAEMEAAAAAAAAQQQAAEMEAAAAAAAAAAAAAkEEAAAAAAAAAPwAAAD8AAAA/AAAAPwAAAD8AAAA/"}]})");
   const Outcome run = Run(std::string("red.gltf --render.method albedo --post.denoise false --output a.exr") + kSmall,
                           "env HOME=/dev/null");
-  EXPECT_EQ(run.exit_code, 0) << run.errors;
+  EXPECT_EQ(run.exit_code, 0);
+  EXPECT_EQ(std::ranges::count(run.errors, '\n'), 1) << run.errors;
   EXPECT_THAT(ReadColor("a.exr"), testing::Pointwise(testing::FloatNear(0.02f), std::vector<float>{1, 0, 0}));
 }
 

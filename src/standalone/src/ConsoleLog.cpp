@@ -4,6 +4,7 @@
 #include <spdlog/spdlog.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <memory>
@@ -17,10 +18,23 @@
 namespace standalone {
 namespace {
 
-// Whether the line only passes on a failure whose cause another line tells, or is about usage data that got lost.
+// How the lines begin that the user can do without.
+constexpr std::string_view kForLogFileOnly[] = {
+    // These pass on a failure whose cause another line tells.
+    "Task '",
+    "Failed to save render result as ",
+    "Image is empty for cache_key: ",
+    // A picture needs neither usage data nor a home folder that can be written.
+    "Failed to make POST request to ",
+    "Failed to initialize Sentry",
+    "Failed to create the installation identity ",
+    "Using a process-local installation ID ",
+    "Failed to create directories: ",
+    "Failed to create directory '",
+};
+
 bool IsForLogFileOnly(std::string_view line) {
-  return line.starts_with("Task '") || line.starts_with("Failed to save render result as ") ||
-         line.starts_with("Failed to make POST request to ") || line.starts_with("Image is empty for cache_key: ");
+  return std::ranges::any_of(kForLogFileOnly, [&](std::string_view start) { return line.starts_with(start); });
 }
 
 // Whether the line says what an earlier one did, at most without the folder of the file that it names.
