@@ -19,17 +19,17 @@ void EndRunForFile(world::World& world, int exit_code) {
   if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>(exit_code);
 }
 
+void ReportFailure(world::World& world, const std::string& message) {
+  spdlog::error("{}", message);
+  // Who saves from the window reads no log.
+  if (!world.ctx().contains<world::ExitAfterRenderRequest>()) world::DisplayErrorNotification(world, message);
+  EndRunForFile(world, world::kNoPictureExitCode);
+}
+
 void Report(world::World& world, bool saved, std::string_view format, const util::Path& path) {
-  if (saved) {
-    spdlog::info("Successfully saved render result as {}: {}", format, path);
-    EndRunForFile(world, 0);
-  } else {
-    const std::string message = fmt::format("Failed to save render result as {}: {}", format, path);
-    spdlog::error("{}", message);
-    // Who saves from the window reads no log.
-    if (!world.ctx().contains<world::ExitAfterRenderRequest>()) world::DisplayErrorNotification(world, message);
-    EndRunForFile(world, world::kNoPictureExitCode);
-  }
+  if (!saved) return ReportFailure(world, fmt::format("Failed to save render result as {}: {}", format, path));
+  spdlog::info("Successfully saved render result as {}: {}", format, path);
+  EndRunForFile(world, 0);
 }
 
 }  // namespace
@@ -57,8 +57,7 @@ void RenderResultSaveSystem::TakeRequests(world::World& world) {
     if (picture.texture && picture.size.width >= 1 && picture.size.height >= 1) {
       pending_.push_back({request->path, RequestRenderResultDownload(picture)});
     } else {
-      spdlog::error("No LDR render result available to save as PNG: {}", request->path);
-      EndRunForFile(world, world::kNoPictureExitCode);
+      ReportFailure(world, fmt::format("No LDR render result available to save as PNG: {}", request->path));
     }
     world.ctx().erase<world::SavePngResultRequest>();
   }
