@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "EncodeImage.h"
@@ -33,12 +34,27 @@ std::vector<std::string> ChannelNames(PixelFormat::Channels channels) {
 }
 
 template <typename T>
-bool Write(const util::Path& path, const Image<T>& image, const std::vector<std::string>& channel_names,
-           OIIO::TypeDesc type, const char* color_space) {
-  OIIO::ImageSpec spec(image.GetSize().width, image.GetSize().height, static_cast<int>(channel_names.size()), type);
-  spec.channelnames = channel_names;
-  spec.attribute("oiio:ColorSpace", color_space);
-  const PixelRun pixels{.data = image.GetData(), .row_stride = static_cast<OIIO::stride_t>(image.GetStride())};
+bool Write(const util::Path& path, const std::shared_ptr<const Image<T>>& image) {
+  constexpr bool kHasBytes = std::is_same_v<T, unsigned char>;
+  if (!image) {
+    spdlog::error("Provided a null image to save at '{}'", path);
+    return false;
+  }
+
+  // The formats for bytes know no order that begins with alpha.
+  const PixelFormat::Channels channels = image->GetPixelFormat().GetChannels();
+  const std::vector<std::string> names = ChannelNames(channels);
+  if (names.empty() || (kHasBytes && names.front() == "A")) {
+    spdlog::error("Pixel format '{}' is not supported for {} output", PixelFormat::ChannelsToString(channels),
+                  kHasBytes ? "PNG" : "EXR");
+    return false;
+  }
+
+  OIIO::ImageSpec spec(image->GetSize().width, image->GetSize().height, static_cast<int>(names.size()),
+                       kHasBytes ? OIIO::TypeUInt8 : OIIO::TypeFloat);
+  spec.channelnames = names;
+  spec.attribute("oiio:ColorSpace", kHasBytes ? "sRGB" : "Linear");
+  const PixelRun pixels{.data = image->GetData(), .row_stride = static_cast<OIIO::stride_t>(image->GetStride())};
   return WriteImageFile(path, spec, pixels, "Failed to write image '{}': {}");
 }
 
@@ -46,35 +62,12 @@ bool Write(const util::Path& path, const Image<T>& image, const std::vector<std:
 
 bool ImageWriter::WriteByteImageToDisk(const util::Path& path,
                                        const std::shared_ptr<const Image<unsigned char>>& image) const {
-  if (!image) {
-    spdlog::error("Provided a null image to save at '{}'", path);
-    return false;
-  }
-
-  const PixelFormat::Channels channels = image->GetPixelFormat().GetChannels();
-  const std::vector<std::string> names = ChannelNames(channels);
-  // The formats for bytes know no order that begins with alpha.
-  if (names.empty() || channels == PixelFormat::Channels::kABGR || channels == PixelFormat::Channels::kAY) {
-    spdlog::error("Pixel format '{}' is not supported for PNG output", PixelFormat::ChannelsToString(channels));
-    return false;
-  }
-  return Write(path, *image, names, OIIO::TypeUInt8, "sRGB");
+  return Write(path, image);
 }
 
 bool ImageWriter::WriteFloatImageToDisk(const util::Path& path,
                                         const std::shared_ptr<const Image<float>>& image) const {
-  if (!image) {
-    spdlog::error("Provided a null image to save at '{}'", path);
-    return false;
-  }
-
-  const PixelFormat::Channels channels = image->GetPixelFormat().GetChannels();
-  const std::vector<std::string> names = ChannelNames(channels);
-  if (names.empty()) {
-    spdlog::error("Pixel format '{}' is not supported for EXR output", PixelFormat::ChannelsToString(channels));
-    return false;
-  }
-  return Write(path, *image, names, OIIO::TypeFloat, "Linear");
+  return Write(path, image);
 }
 
 }  // namespace imaging

@@ -102,8 +102,8 @@ struct AutoExposureSystem::State {
       const int total = std::accumulate(counts.begin(), counts.end(), 0);
       const float mean = detail::ComputeHistogramPercentileAverage(counts, total, 0.4f, 0.97f);
       if (!(mean > 0)) continue;
-      exposure =
-          Adapt(exposure, std::clamp(-std::log2(mean / 0.18f), kDarkest - compensation, kBrightest - compensation));
+      exposure = Adapt(exposure,
+                       std::clamp(-std::log2(mean / kMiddleGrey), kDarkest - compensation, kBrightest - compensation));
     }
   }
 

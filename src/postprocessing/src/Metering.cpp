@@ -6,7 +6,6 @@
 namespace postprocessing::detail {
 namespace {
 
-constexpr float kMiddleGrey = 0.18f;
 constexpr float kBinWidth = (kLogLuminanceMax - kLogLuminanceMin) / kHistogramBins;
 
 }  // namespace

@@ -8,6 +8,9 @@
 // The arithmetic of the exposure meter.
 namespace postprocessing {
 
+// The luminance that a well exposed subject has on average.
+inline constexpr float kMiddleGrey = 0.18f;
+
 // Natural logarithms of luminance, counted in bins of equal width.
 inline constexpr int kHistogramBins = 128;
 inline constexpr float kLogLuminanceMin = -10;
