@@ -10,7 +10,7 @@
 #include "scene/film.h"
 #include "scene/scene.h"
 #include "session/buffers.h"
-#include "updater/Transforms.h"
+#include "updater/ToCcl.h"
 
 namespace engine {
 

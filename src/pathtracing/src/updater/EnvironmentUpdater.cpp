@@ -11,16 +11,16 @@
 #include "cgmath/Angle.h"
 #include "scene/scene.h"
 #include "scene/shader_nodes.h"
+#include "updater/MathNodes.h"
 #include "updater/NishitaGround.h"
 #include "updater/NormalOutput.h"
+#include "updater/ToCcl.h"
 
 namespace engine {
 
 namespace {
 
 using cgmath::DegreesToRadians;
-
-ccl::float3 ToCcl(const cgmath::RgbColor<float>& color) { return {color.r, color.g, color.b}; }
 
 // Each of these connects the colour of one kind of environment to the background.
 class BackgroundGraph {
@@ -108,21 +108,15 @@ class BackgroundGraph {
     graph_->connect(AddViewDirection(), direction->input("Vector"));
 
     constexpr float kBlendHeight = 0.005f;
-    auto* depth = graph_->create_node<ccl::MathNode>();
-    depth->set("math_type", ccl::MATH_SUBTRACT);
-    depth->set("value1", std::sin(CalcNishitaGroundElevation(sky)) + kBlendHeight);
-    graph_->connect(direction->output("Z"), depth->input("Value2"));
-
-    auto* factor = graph_->create_node<ccl::MathNode>();
-    factor->set("math_type", ccl::MATH_MULTIPLY);
-    factor->set("value2", 1 / kBlendHeight);
-    factor->set("use_clamp", true);
-    graph_->connect(depth->output("Value"), factor->input("Value1"));
+    const float horizon = std::sin(CalcNishitaGroundElevation(sky));
+    ccl::ShaderOutput* depth = AddMath(*graph_, ccl::MATH_SUBTRACT, {horizon + kBlendHeight, direction->output("Z")});
+    ccl::ShaderOutput* factor = AddMath(*graph_, ccl::MATH_MULTIPLY, {depth, 1 / kBlendHeight});
+    factor->parent->set("use_clamp", true);
 
     auto* mix = graph_->create_node<ccl::MixNode>();
     mix->set("mix_type", ccl::MIX_BLEND);
     mix->set("color2", ToCcl(CalcNishitaGroundRadiance(sky)));
-    graph_->connect(factor->output("Value"), mix->input("Fac"));
+    graph_->connect(factor, mix->input("Fac"));
     graph_->connect(sky_color, mix->input("Color1"));
     return mix->output("Color");
   }

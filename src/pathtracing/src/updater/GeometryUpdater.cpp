@@ -7,7 +7,7 @@
 #include <spdlog/spdlog.h>
 
 #include "updater/TangentSpaceGenerator.h"
-#include "updater/Transforms.h"
+#include "updater/ToCcl.h"
 
 namespace engine {
 

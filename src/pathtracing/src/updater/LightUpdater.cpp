@@ -12,7 +12,7 @@
 #include "cgmath/Angle.h"
 #include "cgmath/Spectrum.h"
 #include "scene/shader_nodes.h"
-#include "updater/Transforms.h"
+#include "updater/ToCcl.h"
 
 namespace engine {
 
@@ -95,7 +95,7 @@ struct LightSetter {
   }
 
   void Place(float intensity, const cgmath::Affine3d& tfm) const {
-    light.set("strength", ccl::make_float3(color.r * intensity, color.g * intensity, color.b * intensity));
+    light.set("strength", ToCcl(color) * intensity);
     object.set("tfm", ToCcl(tfm));
   }
 };

@@ -6,6 +6,7 @@
 #include "updater/F82TintConductor.h"
 #include "updater/MaterialTextures.h"
 #include "updater/MathNodes.h"
+#include "updater/ToCcl.h"
 #include "updater/WaterGraph.h"
 
 namespace engine {
@@ -35,15 +36,13 @@ struct SurfaceBuilder {
   }
 
   ccl::ShaderInput* operator()(const world::MetalMaterial& metal) const {
-    const F82TintConductor conductor = ToF82TintConductor(metal.metallic_ior, metal.absorption_coefficient);
-    const auto& [base_color, edge_tint] = conductor;
+    const auto [base_color, edge_tint] = ToF82TintConductor(metal.metallic_ior, metal.absorption_coefficient);
 
     auto* bsdf = graph.create_node<ccl::MetallicBsdfNode>();
     bsdf->set("distribution", ccl::CLOSURE_GGX);
     bsdf->set("fresnel_type", ccl::METALLIC_F82_TINT);
-    bsdf->set("color",
-              ccl::make_float3(base_color.x * metal.tint.r, base_color.y * metal.tint.g, base_color.z * metal.tint.b));
-    bsdf->set("edge_tint", ccl::make_float3(edge_tint.x, edge_tint.y, edge_tint.z));
+    bsdf->set("color", ToCcl(base_color) * ToCcl(metal.tint));
+    bsdf->set("edge_tint", ToCcl(edge_tint));
     textures.Connect(metal.roughness_id, TextureUsage::kRoughness, bsdf->input("Roughness"));
     if (ccl::ShaderOutput* anisotropy = textures.Convert(metal.anisotropy_id, TextureUsage::kColor)) {
       ConnectAnisotropy(graph, *bsdf, anisotropy, metal.aniso_rotation_degrees, "Anisotropy", "Rotation");

@@ -6,6 +6,7 @@
 #include "logging/Check.h"
 #include "scene/shader_nodes.h"
 #include "updater/MathNodes.h"
+#include "updater/ToCcl.h"
 
 namespace engine {
 
@@ -20,7 +21,7 @@ ccl::ShaderOutput* AddInvert(ccl::ShaderGraph& graph, ccl::ShaderOutput* value) 
 
 ccl::ShaderOutput* AddColor(ccl::ShaderGraph& graph, const cgmath::RgbColor<float>& rgb) {
   auto* color = graph.create_node<ccl::ColorNode>();
-  color->set("value", ccl::make_float3(rgb.r, rgb.g, rgb.b));
+  color->set("value", ToCcl(rgb));
   return color->output("Color");
 }
 

@@ -11,14 +11,14 @@
 #include "imaging/ImageLoader.h"
 #include "scene/scene.h"
 #include "scene/shader_nodes.h"
+#include "updater/MathNodes.h"
+#include "updater/ToCcl.h"
 
 namespace engine {
 
 namespace {
 
 using cgmath::DegreesToRadians;
-
-ccl::float3 ToCcl(const cgmath::Tuple3<float>& tuple) { return {tuple.x, tuple.y, tuple.z}; }
 
 ccl::float3 ToRadians(const cgmath::Tuple3<float>& degrees) {
   return {DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)};
@@ -111,7 +111,7 @@ void TextureConversion::Connect(util::UUID texture_id, ccl::ShaderInput* input) 
 
 ccl::ShaderOutput* TextureConversion::Build(const world::ConstantTexture& texture) {
   auto* color = graph_.create_node<ccl::ColorNode>();
-  color->set("value", ccl::make_float3(texture.rgb.r, texture.rgb.g, texture.rgb.b));
+  color->set("value", ToCcl(texture.rgb));
   return color->output("Color");
 }
 
@@ -176,13 +176,7 @@ ccl::ShaderOutput* TextureConversion::Build(const world::FloatImageTexture& text
   }
 
   value = Invert(value, texture.invert);
-  if (texture.multiplier == 1) return value;
-
-  auto* multiply = graph_.create_node<ccl::MathNode>();
-  multiply->set("math_type", ccl::MATH_MULTIPLY);
-  multiply->set("value2", texture.multiplier);
-  graph_.connect(value, multiply->input("Value1"));
-  return multiply->output("Value");
+  return texture.multiplier == 1 ? value : AddMath(graph_, ccl::MATH_MULTIPLY, {value, texture.multiplier});
 }
 
 template <class T>
@@ -243,19 +237,12 @@ ccl::ShaderOutput* TextureConversion::Colorize(ccl::ShaderOutput* color, const w
     graph_.connect(input, node->input("Color"));
     return node->output("Color");
   };
-  const auto add_offset = [&](ccl::ShaderOutput* input, float offset) {
-    auto* node = graph_.create_node<ccl::MathNode>();
-    node->set("math_type", ccl::MATH_ADD);
-    node->set("value2", offset);
-    graph_.connect(input, node->input("Value1"));
-    return node->output("Value");
-  };
-  const auto add_clamp = [&](ccl::ShaderOutput* input, float minimum) {
+  const auto add_shifted = [&](ccl::ShaderOutput* input, float offset, float minimum) {
     auto* node = graph_.create_node<ccl::ClampNode>();
     node->set("clamp_type", ccl::CLAMP_MINMAX);
     node->set("min", minimum);
     node->set("max", 1);
-    graph_.connect(input, node->input("Value"));
+    graph_.connect(AddMath(graph_, ccl::MATH_ADD, {input, offset}), node->input("Value"));
     return node->output("Result");
   };
 
@@ -263,22 +250,15 @@ ccl::ShaderOutput* TextureConversion::Colorize(ccl::ShaderOutput* color, const w
   hsl->set("color_type", ccl::COLOR_HSL);
   graph_.connect(add_gamma(color, 1 / 2.2f), hsl->input("Color"));
 
-  auto* hue = graph_.create_node<ccl::MathNode>();
-  hue->set("math_type", ccl::MATH_WRAP);
-  hue->set("value2", 0);
-  hue->set("value3", 1);
-  if (params.mode == world::ColorizeMode::kShift) {
-    graph_.connect(add_offset(hsl->output("Red"), delta.hue / 360), hue->input("Value1"));
-  } else {
-    hue->set("value1", delta.hue / 360);
-  }
+  Operand hue = delta.hue / 360;
+  if (params.mode == world::ColorizeMode::kShift) hue = AddMath(graph_, ccl::MATH_ADD, {hsl->output("Red"), hue});
 
   auto* colorized = graph_.create_node<ccl::CombineColorNode>();
   colorized->set("color_type", ccl::COLOR_HSL);
-  graph_.connect(hue->output("Value"), colorized->input("Red"));
-  graph_.connect(add_clamp(add_offset(hsl->output("Green"), delta.saturation), 0), colorized->input("Green"));
+  graph_.connect(AddMath(graph_, ccl::MATH_WRAP, {hue, 0.0f, 1.0f}), colorized->input("Red"));
+  graph_.connect(add_shifted(hsl->output("Green"), delta.saturation, 0), colorized->input("Green"));
   // Black has no hue that could come back.
-  graph_.connect(add_clamp(add_offset(hsl->output("Blue"), delta.lightness), 0.01f), colorized->input("Blue"));
+  graph_.connect(add_shifted(hsl->output("Blue"), delta.lightness, 0.01f), colorized->input("Blue"));
   return add_gamma(colorized->output("Color"), 2.2f);
 }
 

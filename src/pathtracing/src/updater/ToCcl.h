@@ -1,8 +1,11 @@
 #pragma once
 
 #include "cgmath/Affine3d.h"
-#include "util/types.h"
+#include "cgmath/Color.h"
+#include "cgmath/Tuple.h"
+#include "util/math.h"
 
+// Our values as the render library takes them.
 namespace engine {
 
 inline ccl::Transform ToCcl(const cgmath::Affine3d& transform) {
@@ -10,5 +13,8 @@ inline ccl::Transform ToCcl(const cgmath::Affine3d& transform) {
   const cgmath::Vector3f& t = transform.t;
   return {{m(0, 0), m(0, 1), m(0, 2), t.x}, {m(1, 0), m(1, 1), m(1, 2), t.y}, {m(2, 0), m(2, 1), m(2, 2), t.z}};
 }
+
+inline ccl::float3 ToCcl(const cgmath::RgbColor<float>& color) { return {color.r, color.g, color.b}; }
+inline ccl::float3 ToCcl(const cgmath::Tuple3<float>& tuple) { return {tuple.x, tuple.y, tuple.z}; }
 
 }  // namespace engine
