@@ -161,6 +161,21 @@ TEST_F(AssimpImport, ReadsOpacityFromTheChannelThatHoldsIt) {
   EXPECT_EQ(get_channel("Veil"), world::Channel::kLuminance);
 }
 
+// Two walls and a ramp in a file that knows no normals and shares all vertices.
+TEST_F(AssimpImport, KeepsSharpEdgesAndSmoothsOthers) {
+  const auto count_vertices = [&](const char* last_vertices) {
+    world_ = {};
+    EXPECT_TRUE(Load(folder_.Write("fold.ply", std::string("ply\nformat ascii 1.0\nelement vertex 4\nproperty float x\n"
+                                                           "property float y\nproperty float z\nelement face 2\n"
+                                                           "property list uchar int vertex_indices\nend_header\n"
+                                                           "0 0 0\n0 1 0\n1 0 0\n") +
+                                                   last_vertices + "\n3 0 2 1\n3 0 1 3\n")));
+    return GetNewest<world::Mesh>(world_).mesh->vertex.size();
+  };
+  EXPECT_EQ(count_vertices("0 0 1"), 6u);   // 90 degrees
+  EXPECT_EQ(count_vertices("-1 0 1"), 4u);  // 45 degrees
+}
+
 TEST_F(AssimpImport, KeepsSmallTriangles) {
   ASSERT_TRUE(Load(folder_.Write("ring.obj", "v 0 0 0\nv 0.001 0 0\nv 0 0.001 0\nf 1 2 3\n")));
   EXPECT_EQ(Count<world::Mesh>(world_), 1);

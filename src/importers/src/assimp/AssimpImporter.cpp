@@ -11,6 +11,7 @@
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
+#include "assimp/SmoothNormals.h"
 #include "util/LowerCase.h"
 #include "world/Mesh.h"
 #include "world/Object.h"
@@ -35,11 +36,10 @@ namespace {
 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
-  importer.SetPropertyFloat(AI_CONFIG_PP_GSN_MAX_SMOOTHING_ANGLE, 80.0f);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_CHECKAREA, 0);  // would remove triangles below a square millimetre
   importer.SetPropertyInteger("AI_CONFIG_IMPORT_FBX_IGNORE_UP_DIRECTION", 1);  // GetAxisRows does it
-  constexpr unsigned kSteps = aiProcess_JoinIdenticalVertices | aiProcess_Triangulate | aiProcess_GenSmoothNormals |
+  constexpr unsigned kSteps = aiProcess_JoinIdenticalVertices | aiProcess_Triangulate |
                               aiProcess_RemoveRedundantMaterials | aiProcess_SortByPType | aiProcess_FindDegenerates |
                               aiProcess_FindInvalidData | aiProcess_GenUVCoords | aiProcess_TransformUVCoords |
                               aiProcess_FlipUVs;
@@ -123,6 +123,7 @@ MeshEntry ConvertMesh(AssimpImportContext& context, const aiMesh& source) {
       mesh->texture_coord.push_back({uv.x, uv.y});
     }
   }
+  if (mesh->normal.empty() && world::HasValidIndices(*mesh)) AddSmoothNormals(*mesh);
 
   auto& material = context.materials.at(source.mMaterialIndex);
   if (!material) material = ConvertMaterial(context, source.mMaterialIndex);
