@@ -9,9 +9,9 @@
 #include <spdlog/spdlog.h>
 #include <assimp/Importer.hpp>
 
+#include "MeshNormals.h"
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
-#include "assimp/SmoothNormals.h"
 #include "util/LowerCase.h"
 #include "world/Mesh.h"
 #include "world/Object.h"

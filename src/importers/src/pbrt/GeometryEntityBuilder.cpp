@@ -1,11 +1,11 @@
 #include "pbrt/GeometryEntityBuilder.h"
 
 #include <algorithm>
-#include <utility>
 
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
+#include "MeshNormals.h"
 #include "logging/Check.h"
 #include "world/Mesh.h"
 #include "world/Object.h"
@@ -25,23 +25,6 @@ std::vector<To> ConvertAll(const std::vector<From>& source, Convert convert) {
   std::vector<To> result(source.size());
   std::ranges::transform(source, result.begin(), convert);
   return result;
-}
-
-// Gives each triangle vertices of its own, with its own normal.
-void MakeFlat(world::TriangleMesh& mesh) {
-  const world::TriangleMesh shared = std::exchange(mesh, {});
-  for (const auto& [a, b, c] : shared.index) {
-    const cgmath::Point3f& corner = shared.vertex[a];
-    const cgmath::Vector3f normal =
-        cgmath::Normalize(cgmath::Cross(shared.vertex[b] - corner, shared.vertex[c] - corner));
-    const int first = static_cast<int>(mesh.vertex.size());
-    mesh.index.push_back({first, first + 1, first + 2});
-    for (const int vertex : {a, b, c}) {
-      mesh.vertex.push_back(shared.vertex[vertex]);
-      mesh.normal.push_back({normal.x, normal.y, normal.z});
-      if (!shared.texture_coord.empty()) mesh.texture_coord.push_back(shared.texture_coord[vertex]);
-    }
-  }
 }
 
 }  // namespace
@@ -101,7 +84,7 @@ util::UUID GeometryEntityBuilder::BuildMesh(const pbrt::TriangleMesh& source, ut
     });
   }
   // The format means flat triangles then, and the renderer maps textures only where there are normals.
-  if (mesh->normal.empty()) MakeFlat(*mesh);
+  if (mesh->normal.empty()) importer::AddFlatNormals(*mesh);
   mesh->triangle_material.assign(mesh->index.size(), material_id);
   return meshes_[&source] = world::CreateMeshEntity(world_, {std::move(mesh)}).Get<util::UUID>();
 }
