@@ -109,7 +109,7 @@ inline void WriteLeaves(const std::filesystem::path& path) {
     const float3 x = ccl::normalize(cross(y, {unit(random) - 0.5f, 0.1f, unit(random) - 0.5f}));
     leaves.AddRectangle(place, x * 0.07f, y * 0.1f);
   }
-  const int bush = file.Add(leaves, file.Add({.png = bytes}));
+  const int bush = file.Add(leaves, file.Add({.color = {1, 1, 1}, .png = bytes}));
   for (int i = 0; i < 16; ++i) file.Place(bush, {2.6f * (i % 4) - 4, 0, -2.6f * (i / 4)}, 1, i * 1.3f);
   file.SetCamera({0.5f, 3, 6}, {0, 1.2f, -2}, 0.8f);
   file.Write(path);

@@ -102,7 +102,7 @@ TEST(Surfaces, EmissionLightsByWhatItShowsToReflectedRays) {
       graph.connect(graph.create_node<ccl::LightPathNode>()->output(kind), emission->input("Strength"));
       return emission->first_output();
     });
-    EXPECT_NEAR(FloorUnderCeiling(test, ceiling), expected, 0.02f) << kind;
+    EXPECT_NEAR(FloorUnderCeiling(test, ceiling), expected, 0.05f * expected) << kind;
   }
 }
 
