@@ -66,6 +66,9 @@ void StartImport(const util::Path& path, world::World& world) {
   // Each import has a scratch world of its own, so that nothing of a failed one turns up later.
   const auto scratch = std::make_shared<world::World>();
   const auto stop_display = [&world] { world.ctx().erase<world::DisplaySceneLoaderRequest>(); };
+  const auto tell_failure = [&world, file_name](const std::string& error) {
+    world::DisplayErrorNotification(world, fmt::format("Failed to load scene '{}': {}", file_name, error));
+  };
   world.ctx().emplace<world::DisplaySceneLoaderRequest>(path);
   try {
     world.ctx().get<world::TaskSystemRef>().SubmitTask({
@@ -73,14 +76,19 @@ void StartImport(const util::Path& path, world::World& world) {
         .work = [path, cache = world::GetImageCache(world), scratch] { LoadScene(path, cache, *scratch); },
         .cancellable_work = {},
         .on_success =
-            [&world, scratch, stop_display] {
+            [&world, scratch, stop_display, tell_failure] {
               stop_display();
-              AddToScene(*scratch, world);
+              try {
+                AddToScene(*scratch, world);
+              } catch (const std::length_error& error) {
+                // There is room for what was imported, but not beside what was there before.
+                tell_failure(error.what());
+              }
             },
         .on_failure =
-            [&world, file_name, stop_display](const std::string& error) {
+            [stop_display, tell_failure](const std::string& error) {
               stop_display();
-              world::DisplayErrorNotification(world, fmt::format("Failed to load scene '{}': {}", file_name, error));
+              tell_failure(error);
             },
     });
   } catch (...) {
