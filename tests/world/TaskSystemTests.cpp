@@ -4,6 +4,7 @@
 
 #include <future>
 #include <latch>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <thread>
@@ -120,7 +121,9 @@ TEST_F(TaskSystemTest, ShutdownStopsRunningJobsAndDropsTheirCallbacks) {
   endless.cancellable_work = [](std::stop_token stop) {
     while (!stop.stop_requested()) std::this_thread::yield();
   };
-  const TaskHandle handle = tasks.SubmitTask(endless);
+  const auto held = std::make_shared<int>();
+  endless.on_failure = [this, held](std::string) { told.push_back("failed"); };
+  const TaskHandle handle = tasks.SubmitTask(std::move(endless));
 
   tasks.OnDestroy(world);
   tasks.OnUpdate(world);
@@ -128,6 +131,7 @@ TEST_F(TaskSystemTest, ShutdownStopsRunningJobsAndDropsTheirCallbacks) {
   EXPECT_TRUE(handle.IsComplete());
   EXPECT_EQ(tasks.GetActiveTaskCount(), 0u);
   EXPECT_THAT(told, IsEmpty());
+  EXPECT_EQ(held.use_count(), 1) << "what a callback holds must not stay with the handle";
 }
 
 TEST(TaskHandle, AnEmptyOneAnswersThatNothingHappened) {

@@ -57,6 +57,12 @@ void TellOutcome(const TaskData& task) {
   }
 }
 
+// What the callbacks hold belongs to the main thread, and a handle or the worker may keep the task longer.
+void ReleaseCallbacks(TaskData& task) {
+  task.on_success = nullptr;
+  task.on_failure = nullptr;
+}
+
 }  // namespace
 
 TaskSystem::TaskSystem(std::size_t worker_count) : pool_(std::make_unique<BS::thread_pool>(worker_count)) {
@@ -88,9 +94,7 @@ void TaskSystem::OnUpdate(World&) {
   // Without the lock: a callback may submit the next job.
   for (const auto& task : done) {
     TellOutcome(*task);
-    // What they hold belongs to this thread, and a handle or the worker may keep the task longer.
-    task->on_success = nullptr;
-    task->on_failure = nullptr;
+    ReleaseCallbacks(*task);
   }
 }
 
@@ -126,6 +130,7 @@ void TaskSystem::WaitForAll() {
     const std::lock_guard lock(mutex_);
     dropped.swap(active_);
   }
+  for (const auto& task : dropped) ReleaseCallbacks(*task);
   spdlog::debug("All tasks completed");
 }
 
