@@ -127,6 +127,13 @@ TEST_F(Program, PrintsTheSceneWithItsOverrides) {
   EXPECT_EQ(scene["sketchup"]["materials"][0], (nlohmann::json{{"name", "Paint"}, {"type", "PBR"}}));
 }
 
+TEST_F(Program, KeepsStandardOutputForThePrintedScene) {
+  Write("a.pbrt", R"(Camera "perspective" WorldBegin Shape "sphere")");
+  const Outcome run = Run("a.pbrt --dump-scene");
+  EXPECT_TRUE(nlohmann::json::accept(run.output)) << run.output;
+  EXPECT_THAT(run.errors, HasSubstr("sphere"));
+}
+
 TEST_F(Program, TellsAllThatIsWrongWithAnOverride) {
   Write("changes.json", R"({"materials": [{"name": "Oak"}, {"name": "Elm"}], "lights": [{"name": "Moon"}]})");
   const Outcome run = Run("wall.obj --dump-scene --override changes.json");
