@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include <assimp/DefaultIOSystem.h>
 #include <assimp/postprocess.h>
 #include <spdlog/spdlog.h>
 #include <assimp/Importer.hpp>
@@ -34,7 +35,18 @@ aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
 
 namespace {
 
+// Says which files are missing that the scene names, as those of OBJ materials: Assimp goes on without a word.
+class FileSystem final : public Assimp::DefaultIOSystem {
+ public:
+  Assimp::IOStream* Open(const char* file, const char* mode) override {
+    Assimp::IOStream* const stream = DefaultIOSystem::Open(file, mode);
+    if (!stream) spdlog::warn("File '{}' not found", file);
+    return stream;
+  }
+};
+
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
+  importer.SetIOHandler(new FileSystem);  // which the importer takes over
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_CHECKAREA, 0);  // would remove triangles below a square millimetre
