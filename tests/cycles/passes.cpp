@@ -43,6 +43,15 @@ TEST(Passes, ShowWhatTheFirstSurfaceIs) {
   }
 }
 
+TEST(Passes, AlbedoShowsLampsAndTheSkyAsTheyAre) {
+  TestScene test(1, 1);
+  test.scene().film->set("display_pass", ccl::PASS_DENOISING_ALBEDO);
+  test.SetBackground([](ShaderGraph& graph) { return Constant(graph, {0.25f, 0.5f, 1}); });
+  EXPECT_LT(ccl::len(test.Render(1).Color(0, 0) - float3{0.25f, 0.5f, 1}), 1e-3f);
+  test.AddWall(test.AddGlow([](ShaderGraph& graph) { return Constant(graph, {2, 1, 0}); }));
+  EXPECT_LT(ccl::len(test.Render(1).Color(0, 0) - float3{2, 1, 0}), 1e-3f);
+}
+
 TEST(Passes, AmbientOcclusionIsTheShareOfFreeDirections) {
   // A floor beside an endless wall: half of all directions are free, by their cosine.
   const auto measure = [](float reach) {

@@ -34,9 +34,9 @@ float3 SampleInformation(const RenderScene& scene, Ray ray, const Sampler& sampl
   for (int surface = 0; surface <= scene.data->integrator.max_transparent_bounce; ++surface) {
     Hit hit;
     if (!scene.geometry->Intersect(ray, kSeenByCamera, hit)) {
-      if (pass != PassType::kAovColor) return {0, 0, 0};
-      scene.lights.background().Radiance(ray.direction, kRayCamera, closures);
-      return closures.aov;
+      const float3 color = scene.lights.background().Radiance(ray.direction, kRayCamera, closures);
+      if (pass == PassType::kAovColor) return closures.aov;
+      return pass == PassType::kAlbedo && !scene.data->background.transparent ? color : float3{0, 0, 0};
     }
 
     const ShaderProgram& program = scene.ProgramOf(hit.instance, hit.triangle);
@@ -67,7 +67,7 @@ float3 SampleInformation(const RenderScene& scene, Ray ray, const Sampler& sampl
       case PassType::kAovColor:
         return closures.aov;
       case PassType::kAlbedo:
-        return closures.albedo;
+        return closures.albedo + closures.emission;  // lamps and the sky look as they are
     }
     return {0, 0, 0};
   }
