@@ -201,7 +201,7 @@ TEST(PathTracingSystem, RendersOnAfterAnException) {
 // Only objects move; the scene's camera stays as it is.
 TEST(PathTracingSystem, TheAutomaticFocusFollowsTheObjects) {
   TestScene scene(64);
-  scene.method.Get<world::RenderMethodData>().method = world::RenderMethod::kAlbedo;
+  scene.method.Get<world::RenderMethodData>().method = world::RenderMethod::kTextureCoordinates;
   auto& camera = scene.camera.Get<world::Camera>();
   camera.projection_type = world::ProjectionType::kPerspective;
   camera.perspective_horizontal_fov_deg = 30;
@@ -210,6 +210,7 @@ TEST(PathTracingSystem, TheAutomaticFocusFollowsTheObjects) {
   camera.perspective_lens_radius = 0.3f;
   scene.Start();
 
+  // Blue is 1 wherever there is a surface.
   for (const float height : {0.0f, 2.0f, -3.0f}) {
     // Its left edge stands three quarters of a pixel left of pixel 10 at any height.
     const float half_width = 5.75f / 16 * std::tan(cgmath::DegreesToRadians(15)) * (5 - height);
@@ -218,8 +219,8 @@ TEST(PathTracingSystem, TheAutomaticFocusFollowsTheObjects) {
         cgmath::Scaling({2 * half_width, 2 * half_width, 1});
     scene.floor.MarkDirty();
     ASSERT_TRUE(scene.Render());
-    EXPECT_GT(scene.Pixel(11, 16).r, 0.95f) << height;
-    EXPECT_LT(scene.Pixel(9, 16).r, 0.05f) << height;
+    EXPECT_GT(scene.Pixel(11, 16).b, 0.95f) << height;
+    EXPECT_LT(scene.Pixel(9, 16).b, 0.05f) << height;
   }
 }
 
