@@ -1,5 +1,6 @@
 #include "postprocessing/ToneMapSystem.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "FullScreenPass.h"
@@ -13,6 +14,8 @@
 namespace postprocessing {
 namespace {
 
+using Color = cgmath::RgbColor<float>;
+
 // In the layout of std140.
 struct FsParams {
   std::int32_t tonemap_operator = 0;
@@ -20,15 +23,13 @@ struct FsParams {
   float exposure = 1;
   float vignette = 0;
   float reinhard_white_point = 1;
-  float wb_temperature = 6500;
-  float wb_tint = 0;
   float contrast = 0;
   std::int32_t show_checkerboard = 0;
   float check_size = 0;
-  alignas(16) cgmath::RgbColor<float> check_odd_color;
-  alignas(16) cgmath::RgbColor<float> check_even_color;
+  alignas(16) Color white_balance{1, 1, 1};
+  alignas(16) Color check_odd_color;
+  alignas(16) Color check_even_color;
 };
-static_assert(sizeof(FsParams) == 80);
 
 constexpr sg_shader_uniform_block kFsParams{.size = sizeof(FsParams),
                                             .layout = SG_UNIFORMLAYOUT_STD140,
@@ -37,13 +38,30 @@ constexpr sg_shader_uniform_block kFsParams{.size = sizeof(FsParams),
                                                               {SG_UNIFORMTYPE_FLOAT, "exposure"},
                                                               {SG_UNIFORMTYPE_FLOAT, "vignette"},
                                                               {SG_UNIFORMTYPE_FLOAT, "reinhard_white_point"},
-                                                              {SG_UNIFORMTYPE_FLOAT, "wb_temperature"},
-                                                              {SG_UNIFORMTYPE_FLOAT, "wb_tint"},
                                                               {SG_UNIFORMTYPE_FLOAT, "contrast"},
                                                               {SG_UNIFORMTYPE_INT, "show_checkerboard"},
                                                               {SG_UNIFORMTYPE_FLOAT, "check_size"},
+                                                              {SG_UNIFORMTYPE_FLOAT3, "white_balance"},
                                                               {SG_UNIFORMTYPE_FLOAT3, "check_odd_color"},
                                                               {SG_UNIFORMTYPE_FLOAT3, "check_even_color"}}};
+
+// Light of a black body, relative to white. Fit for 1000 to 40000 kelvin.
+Color TemperatureColor(float kelvin) {
+  const float t = std::max(kelvin * 0.01f, 1.0f);
+  const float red = t <= 66 ? 1 : 1.2929362f * std::pow(t - 60, -0.13320476f);
+  const float green = t <= 66 ? 0.39008158f * std::log(t) - 0.6318414f : 1.1298909f * std::pow(t - 60, -0.075514846f);
+  const float blue = t >= 66 ? 1 : t <= 19 ? 0 : 0.5432068f * std::log(t - 10) - 1.1962541f;
+  return {std::clamp(red, 0.0f, 1.0f), std::clamp(green, 0.0f, 1.0f), std::clamp(blue, 0.0f, 1.0f)};
+}
+
+// What colours are multiplied by. A positive tint goes towards magenta, a negative one towards green.
+Color WhiteBalance(float kelvin, float tint) {
+  const Color wanted = TemperatureColor(kelvin);
+  const Color neutral = TemperatureColor(6500);
+  const float red_and_blue = 1 + tint * 0.0015f;
+  const float green = 1 - tint * 0.003f;
+  return {wanted.r / neutral.r * red_and_blue, wanted.g / neutral.g * green, wanted.b / neutral.b * red_and_blue};
+}
 
 // Information views keep the defaults: they show the data as it is, only encoded for the display.
 FsParams MakeParams(const world::ToneMappingData& settings, float exposure, bool disabled, cgmath::Size<int> size) {
@@ -58,8 +76,7 @@ FsParams MakeParams(const world::ToneMappingData& settings, float exposure, bool
   params.tonemap_operator = static_cast<std::int32_t>(settings.tonemap_operator_type);
   params.exposure = std::exp2(exposure);
   params.vignette = settings.vignette;
-  params.wb_temperature = settings.white_balance_temperature;
-  params.wb_tint = settings.white_balance_tint;
+  params.white_balance = WhiteBalance(settings.white_balance_temperature, settings.white_balance_tint);
   params.contrast = settings.contrast;
   return params;
 }

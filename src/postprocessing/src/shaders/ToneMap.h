@@ -9,11 +9,10 @@ uniform vec2 resolution;
 uniform float exposure;
 uniform float vignette;
 uniform float reinhard_white_point;
-uniform float wb_temperature;
-uniform float wb_tint;
 uniform float contrast;
 uniform int show_checkerboard;
 uniform float check_size;
+uniform vec3 white_balance;
 uniform vec3 check_odd_color;
 uniform vec3 check_even_color;
 uniform sampler2D render_result_texture;
@@ -22,31 +21,6 @@ const int kReinhard = 1;
 const int kAces = 2;
 const int kFilmic = 3;
 const int kPbrNeutral = 4;
-
-// Light of a black body, relative to white. Fit for 1000 to 40000 kelvin.
-vec3 TemperatureColor(float kelvin) {
-  float t = kelvin * 0.01;
-  vec3 color;
-  if (t <= 66) {
-    color.r = 1;
-    color.g = 0.39008158 * log(t) - 0.6318414;
-  } else {
-    color.r = 1.2929362 * pow(t - 60, -0.13320476);
-    color.g = 1.1298909 * pow(t - 60, -0.075514846);
-  }
-  if (t >= 66) {
-    color.b = 1;
-  } else {
-    color.b = t <= 19 ? 0 : 0.5432068 * log(t - 10) - 1.1962541;
-  }
-  return clamp(color, 0, 1);
-}
-
-vec3 WhiteBalance(vec3 rgb) {
-  rgb *= TemperatureColor(wb_temperature) / max(TemperatureColor(6500), 0.001);
-  rgb *= vec3(1 + wb_tint * 0.0015, 1 - wb_tint * 0.003, 1 + wb_tint * 0.0015);
-  return max(rgb, 0);
-}
 
 // Reinhard's extended operator on luminance.
 vec3 Reinhard(vec3 rgb) {
@@ -95,7 +69,7 @@ void main() {
 
   // Infinite light would turn into black: it counts as very bright, and what is no number as no light.
   vec3 rgb = pixel.rgb * exposure;
-  rgb = WhiteBalance(mix(min(rgb, 1e10), vec3(0), isnan(rgb)));
+  rgb = max(mix(min(rgb, 1e10), vec3(0), isnan(rgb)) * white_balance, 0);
   if (vignette > 0) {
     vec2 distance = abs(0.5 - uv) * 2;
     rgb *= 1 - dot(distance, distance) * 0.5 * min(vignette, 1);
