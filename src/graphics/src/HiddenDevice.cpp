@@ -7,12 +7,15 @@
 #include "graphics/sokol/Readback.h"
 
 namespace graphics {
-
 namespace {
 
 // Stays for good: a driver that is loaded anew for each device takes its time and loses some memory.
 EGLDisplay GetDisplay() {
   static const EGLDisplay display = [] {
+    // Calls that no driver provides would end the process.
+    if (!epoxy_has_egl() || !epoxy_has_egl_extension(EGL_NO_DISPLAY, "EGL_MESA_platform_surfaceless")) {
+      return EGL_NO_DISPLAY;
+    }
     const EGLDisplay surfaceless =
         eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
     return eglInitialize(surfaceless, nullptr, nullptr) ? surfaceless : EGL_NO_DISPLAY;
@@ -45,7 +48,7 @@ struct HiddenDevice::Context {
 
 HiddenDevice::HiddenDevice() : context_(std::make_unique<Context>()) {
   if (context_->context == EGL_NO_CONTEXT) {
-    spdlog::error("The driver gives no OpenGL 4.5 context without a window (EGL error {:#x}).", eglGetError());
+    spdlog::error("The driver gives no OpenGL 4.5 context without a window.");
     return;
   }
   sokol::StartDevice();
