@@ -102,6 +102,38 @@ TEST(Lights, IrradianceFollowsItsFormula) {
   }
 }
 
+TEST(Lights, ShiningMeshesLightTheirSurroundingsAsTheirTextureSays) {
+  // Corners of parallelograms above the floor, which face it and get brighter with u.
+  const struct {
+    const char* description;
+    float3 a, b, c, d;
+  } cases[] = {
+      {"near rectangle", {-1, -0.2f, 0.5f}, {-1, 0.2f, 0.5f}, {1, 0.2f, 0.5f}, {1, -0.2f, 0.5f}},
+      {"near rectangle from another corner", {-1, 0.2f, 0.5f}, {1, 0.2f, 0.5f}, {1, -0.2f, 0.5f}, {-1, -0.2f, 0.5f}},
+      {"far rectangle", {-1, 0.5f, 4}, {1, 0.5f, 4}, {1, -0.5f, 4}, {-1, -0.5f, 4}},
+      {"two triangles", {-1, 0.2f, 0.5f}, {0.5f, 0.2f, 0.5f}, {1, -0.2f, 0.5f}, {-0.5f, -0.2f, 0.5f}},
+  };
+  const float3 place{0.6f, 0.1f, 0};
+  for (const auto& [description, a, b, c, d] : cases) {
+    constexpr int kSteps = 200;
+    float expected = 0;
+    for (int i = 0; i < kSteps * kSteps; ++i) {
+      const float u = (i % kSteps + 0.5f) / kSteps, v = (i / kSteps + 0.5f) / kSteps;
+      const float3 offset = a + (b - a) * u + (c - b) * v - place;
+      const float area = len(cross(b - a, c - b)) / (kSteps * kSteps);
+      expected += u * area * ccl::sqr(offset.z) / ccl::sqr(ccl::len_squared(offset));
+    }
+
+    TestScene test(1, 1);
+    test.AddQuad(a, b, c, d, test.AddGlow([](ccl::ShaderGraph& graph) {
+      auto* separate = graph.create_node<ccl::SeparateXYZNode>();
+      graph.connect(graph.create_node<ccl::TextureCoordinateNode>()->output("UV"), separate->input("Vector"));
+      return separate->output("X");
+    }));
+    EXPECT_NEAR(MeasureIrradiance(test, place, 1024), expected, 0.02f * expected) << description;
+  }
+}
+
 TEST(Lights, ObjectScaleCountsInTheSizeOfAreaLights) {
   TestScene test(1, 1);
   auto* light = test.AddLight(ccl::LIGHT_AREA, ccl::transform_from_columns({2, 0, 0}, {0, 3, 0}, {0, 0, 1}, {0, 0, 2}),

@@ -1,6 +1,7 @@
 #include "kernel/lamp.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "kernel/shading_point.h"
 #include "kernel/solid_angle.h"
@@ -18,7 +19,7 @@ float Smoothstep(float x) {
 // ahead does.
 struct VisibleRectangle {
   float3 corner, edge_x{}, edge_y{};
-  float solid_angle = 0;  // when it looks large
+  std::optional<SphericalRectangle> near;  // when it looks large
 
   VisibleRectangle(const Lamp& lamp, float3 from) {
     const float3 local = lamp.frame.ToLocal(from - lamp.position);
@@ -32,20 +33,22 @@ struct VisibleRectangle {
     corner = lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z});
     edge_x = lamp.frame.x * (x1 - x0);
     edge_y = lamp.frame.y * (y1 - y0);
-    if (LooksSmall(corner, edge_x, edge_y)) return;
-    const float3 b = corner + edge_x, c = corner + edge_y;
-    solid_angle = SolidAngle(corner, b, c) + SolidAngle(b, c, b + edge_y);
+    if (!LooksSmall(corner, edge_x, edge_y)) near.emplace(corner, edge_x, edge_y);
+  }
+
+  float3 Sample(float2 u) const {
+    const float2 place = near ? near->Sample(u) : u;
+    return corner + edge_x * place.x + edge_y * place.y;
+  }
+
+  float Density(float distance, float cosine) const {
+    if (near) return near->solid_angle() > 0 ? 1 / near->solid_angle() : 0;
+    return DensityOfArea(len(edge_x) * len(edge_y), distance, cosine);
   }
 };
 
-float AreaDensity(const Lamp& lamp, float3 from, const LampPoint& point) {
-  const float cosine = -dot(lamp.frame.z, point.direction);
-  if (lamp.ellipse) {
-    return DensityOfArea(lamp.size_u * lamp.size_v * (kPi / 4), point.distance, cosine);
-  }
-  const VisibleRectangle rectangle(lamp, from);
-  if (rectangle.solid_angle > 0) return 1 / rectangle.solid_angle;
-  return DensityOfArea(len(rectangle.edge_x) * len(rectangle.edge_y), point.distance, cosine);
+float EllipseDensity(const Lamp& lamp, const LampPoint& point) {
+  return DensityOfArea(lamp.size_u * lamp.size_v * (kPi / 4), point.distance, -dot(lamp.frame.z, point.direction));
 }
 
 // One minus the cosine of the radius under which a sphere is seen; from inside all directions lead to it.
@@ -172,22 +175,21 @@ bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
     return true;
   }
 
-  float3 offset;
+  const auto set_offset = [&point](float3 offset) {
+    point.distance = len(offset);
+    point.direction = safe_normalize(offset);
+  };
   if (lamp.ellipse) {
     const float2 disk = SquareToDisk(u);
-    offset = to_lamp + lamp.frame.x * (0.5f * disk.x * lamp.size_u) + lamp.frame.y * (0.5f * disk.y * lamp.size_v);
+    set_offset(to_lamp + lamp.frame.x * (0.5f * disk.x * lamp.size_u) + lamp.frame.y * (0.5f * disk.y * lamp.size_v));
+    point.density = EllipseDensity(lamp, point);
   } else {
     const VisibleRectangle rectangle(lamp, from);
     if (is_zero(rectangle.edge_x)) return false;
-    offset = rectangle.solid_angle > 0
-                 ? SampleSphericalRectangle(rectangle.corner, rectangle.edge_x, rectangle.edge_y, u)
-                 : rectangle.corner + rectangle.edge_x * u.x + rectangle.edge_y * u.y;
+    set_offset(rectangle.Sample(u));
+    point.density = rectangle.Density(point.distance, -dot(lamp.frame.z, point.direction));
   }
-  point.distance = len(offset);
-  if (!(point.distance > 0)) return false;
-  point.direction = offset * (1 / point.distance);
-  point.density = AreaDensity(lamp, from, point);
-  return point.density > 0;
+  return point.distance > 0 && point.density > 0;
 }
 
 bool MeetLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& point) {
@@ -213,7 +215,8 @@ bool MeetLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& point)
       const float3 offset = from + direction * point.distance - lamp.position;
       const float u = 2 * dot(offset, lamp.frame.x) / lamp.size_u, v = 2 * dot(offset, lamp.frame.y) / lamp.size_v;
       if (lamp.ellipse ? u * u + v * v > 1 : std::abs(u) > 1 || std::abs(v) > 1) return false;
-      point.density = AreaDensity(lamp, from, point);
+      point.density =
+          lamp.ellipse ? EllipseDensity(lamp, point) : VisibleRectangle(lamp, from).Density(point.distance, cosine);
       return point.density > 0;
     }
   }

@@ -10,23 +10,20 @@ namespace ccl {
 namespace {
 
 // Of more than these the corners are worked out whenever they are needed.
-constexpr size_t kMostPlacedTriangles = 1'000'000;
+constexpr size_t kMostPlacedPatches = 1'000'000;
 
 bool Shines(const SceneData& scene, uint32_t shader) {
   const ShaderProgram* program = shader < scene.shaders.size() ? scene.shaders[shader].get() : nullptr;
   return program && !(is_zero(program->mean_emission) && is_zero(program->mean_emission_behind));
 }
 
-// Where a line through a triangle's plane meets it. Directions on its edge are pulled inside.
-bool Meet(const Surfaces::Triangle& triangle, float3 origin, float3 direction, Hit& hit) {
-  const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
-  const float3 from = origin - triangle.corners[0], p = cross(direction, edge2), q = cross(from, edge1);
-  const float determinant = dot(edge1, p);
-  if (determinant == 0) return false;
-  hit.u = saturate(dot(from, p) / determinant);
-  hit.v = std::clamp(dot(direction, q) / determinant, 0.0f, 1 - hit.u);
-  hit.distance = dot(edge2, q) / determinant;
-  return hit.distance > 0;
+// Where a direction from the viewer meets a triangle, as parts of its edges. The corner is relative to the viewer.
+// Directions on the border are pulled inside.
+float2 Meet(float3 corner, float3 edge_x, float3 edge_y, float3 direction) {
+  const float3 p = cross(direction, edge_y), q = cross(edge_x, corner);
+  const float scale = 1 / dot(edge_x, p);
+  const float x = saturate(-dot(corner, p) * scale);
+  return {x, std::clamp(dot(direction, q) * scale, 0.0f, 1 - x)};
 }
 
 }  // namespace
@@ -77,10 +74,10 @@ ShiningMeshes::ShiningMeshes(const SceneData& scene, const Surfaces& surfaces, s
     }
     emitters.push_back(emitter);
     instances_.push_back({i, place->second, t, transform_inverse(t), {}});
-    const std::vector<uint32_t>& triangles = place->second->triangles;
-    if (placed_count + triangles.size() <= kMostPlacedTriangles) {
-      placed_count += triangles.size();
-      for (const uint32_t triangle : triangles) instances_.back().placed.push_back(surfaces.PlaceTriangle(i, triangle));
+    const std::vector<Patch>& patches = place->second->patches;
+    if (placed_count + patches.size() <= kMostPlacedPatches) {
+      placed_count += patches.size();
+      for (const Patch& patch : patches) instances_.back().placed.push_back(Place(surfaces, i, patch));
     }
   }
 }
@@ -94,6 +91,8 @@ std::unique_ptr<ShiningMeshes::Part> ShiningMeshes::MakePart(const SceneData& sc
 
   auto part = std::make_unique<Part>();
   std::vector<Emitter> emitters;
+  float3 last[3];  // corners of the triangle before
+  uint32_t last_shader = 0;
   for (uint32_t t = 0; 3 * size_t{t} + 2 < vertices.size(); ++t) {
     const uint32_t shader = surfaces.FindShader(instance, t);
     if (!Shines(scene, shader)) continue;
@@ -109,6 +108,15 @@ std::unique_ptr<ShiningMeshes::Part> ShiningMeshes::MakePart(const SceneData& sc
     const float3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]);
     if (!(len(normal) > 0)) continue;
 
+    // Most lamps are rectangles, which are sampled with less noise as a whole.
+    Patch* const before = part->patches.empty() ? nullptr : &part->patches.back();
+    if (before && before->triangle + 1 == t && !before->IsRectangle() && last_shader == shader &&
+        MakeRectangle(last, corners, *before)) {
+      emitters.back().box.Include(emitter.box);
+      emitters.back().intensity *= 2;
+      continue;
+    }
+
     const ShaderProgram& program = *scene.shaders[shader];
     const float front = luminance(program.mean_emission), behind = luminance(program.mean_emission_behind);
     emitter.intensity = 0.5f * len(normal) * std::max(front, behind);
@@ -117,10 +125,28 @@ std::unique_ptr<ShiningMeshes::Part> ShiningMeshes::MakePart(const SceneData& sc
       emitter.cos_normals = 1;
     }
     emitters.push_back(emitter);
-    part->triangles.push_back(t);
+    part->patches.push_back({t});
+    std::copy_n(corners, 3, last);
+    last_shader = shader;
   }
   part->tree = LightTree(emitters);
   return part->tree.empty() ? nullptr : std::move(part);
+}
+
+bool ShiningMeshes::MakeRectangle(const float3 (&triangle)[3], const float3 (&next)[3], Patch& patch) {
+  for (int i = 0; i < 3; ++i) {
+    const float3 corner = triangle[i], along_x = triangle[(i + 1) % 3], along_y = triangle[(i + 2) % 3];
+    const float3 x = along_x - corner, y = along_y - corner;
+    if (std::abs(dot(x, y)) > 1e-4f * len(x) * len(y)) continue;
+    for (int j = 0; j < 3; ++j) {
+      if (next[(j + 1) % 3] != along_y || next[(j + 2) % 3] != along_x) continue;
+      if (len(next[j] - (along_x + y)) > 1e-4f * len(x + y)) return false;
+      patch.corner = static_cast<uint8_t>(i);
+      patch.opposite = static_cast<uint8_t>(j);
+      return true;
+    }
+  }
+  return false;
 }
 
 Receiver ShiningMeshes::Instance::ToObject(const Receiver& receiver) const {
@@ -128,41 +154,71 @@ Receiver ShiningMeshes::Instance::ToObject(const Receiver& receiver) const {
           safe_normalize(transform_direction_transposed(object_to_world, receiver.normal)), receiver.two_sided};
 }
 
-Surfaces::Triangle ShiningMeshes::Place(const Instance& instance, uint32_t emitter) const {
+void ShiningMeshes::Patch::SetHit(float2 place, Hit& hit) const {
+  const bool is_next = IsRectangle() && place.x + place.y > 1;
+  float weights[3];
+  const int first = is_next ? opposite : corner;
+  weights[first] = std::abs(1 - place.x - place.y);
+  weights[(first + 1) % 3] = is_next ? 1 - place.x : place.x;
+  weights[(first + 2) % 3] = is_next ? 1 - place.y : place.y;
+  hit.triangle = triangle + (is_next ? 1 : 0);
+  hit.u = weights[1];
+  hit.v = weights[2];
+}
+
+ShiningMeshes::PlacedPatch ShiningMeshes::Place(const Surfaces& surfaces, uint32_t instance, const Patch& patch) {
+  const Surfaces::Triangle triangle = surfaces.PlaceTriangle(instance, patch.triangle);
+  const float3 corner = triangle.corners[patch.corner];
+  const float3 x = triangle.corners[(patch.corner + 1) % 3] - corner;
+  const float3 y = triangle.corners[(patch.corner + 2) % 3] - corner;
+  const float area = len(triangle.normal) * (patch.IsRectangle() ? 1 : 0.5f);
+  return {corner, x, y, triangle.normal, area, patch.IsRectangle() && std::abs(dot(x, y)) > 1e-3f * len(x) * len(y)};
+}
+
+float ShiningMeshes::PlacedPatch::Cosine(float3 direction) const {
+  return std::abs(dot(normal, direction)) / len(normal);
+}
+
+ShiningMeshes::PlacedPatch ShiningMeshes::GetPlaced(const Instance& instance, uint32_t emitter) const {
   if (!instance.placed.empty()) return instance.placed[emitter];
-  return surfaces_->PlaceTriangle(instance.index, instance.part->triangles[emitter]);
+  return Place(*surfaces_, instance.index, instance.part->patches[emitter]);
 }
 
 bool ShiningMeshes::Sample(uint32_t number, const Receiver& receiver, float pick, float2 u, Hit& hit, float3& direction,
                            float& density) const {
   const Instance& instance = instances_[number];
-  const LightTree::Choice choice = instance.part->tree.Sample(instance.ToObject(receiver), pick);
+  LightTree::Choice choice{0, 1};
+  if (instance.part->patches.size() > 1) choice = instance.part->tree.Sample(instance.ToObject(receiver), pick);
   if (!(choice.probability > 0)) return false;
-  hit.instance = instance.index;
-  hit.triangle = instance.part->triangles[choice.emitter];
 
-  const Surfaces::Triangle triangle = Place(instance, choice.emitter);
-  hit.normal = triangle.normal;
-  const float3 a = triangle.corners[0] - receiver.position;
-  const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
-  if (LooksSmall(a, edge1, edge2)) {
-    const float root = std::sqrt(u.x);
-    hit.u = root * (1 - u.y);
-    hit.v = root * u.y;
-    const float3 offset = a + edge1 * hit.u + edge2 * hit.v;
-    hit.distance = len(offset);
-    if (!(hit.distance > 0)) return false;
-    direction = offset * (1 / hit.distance);
-    const float length = len(triangle.normal);
-    density = choice.probability *
-              DensityOfArea(0.5f * length, hit.distance, std::abs(dot(triangle.normal, direction)) / length);
-  } else {
-    const float solid_angle = SolidAngle(a, a + edge1, a + edge2);
+  // Find a place on the patch.
+  const Patch& patch = instance.part->patches[choice.emitter];
+  const PlacedPatch placed = GetPlaced(instance, choice.emitter);
+  const float3 corner = placed.corner - receiver.position, x = placed.edge_x, y = placed.edge_y;
+  float2 place = u;
+  float solid_angle = 0;
+  if (LooksSmall(corner, x, y) || placed.is_skewed) {
+    if (!patch.IsRectangle()) place = {std::sqrt(u.x) * (1 - u.y), std::sqrt(u.x) * u.y};
+  } else if (patch.IsRectangle()) {
+    const SphericalRectangle rectangle(corner, x, y);
+    solid_angle = rectangle.solid_angle();
     if (!(solid_angle > 0)) return false;
-    direction = SampleSphericalTriangle(a, a + edge1, a + edge2, solid_angle, u);
-    if (!Meet(triangle, receiver.position, direction, hit)) return false;
-    density = choice.probability / solid_angle;
+    place = rectangle.Sample(u);
+  } else {
+    solid_angle = SolidAngle(corner, corner + x, corner + y);
+    if (!(solid_angle > 0)) return false;
+    place = Meet(corner, x, y, SampleSphericalTriangle(corner, corner + x, corner + y, solid_angle, u));
   }
+
+  hit.instance = instance.index;
+  hit.normal = placed.normal;
+  patch.SetHit(place, hit);
+  const float3 offset = corner + x * place.x + y * place.y;
+  hit.distance = len(offset);
+  if (!(hit.distance > 0)) return false;
+  direction = offset * (1 / hit.distance);
+  density = choice.probability *
+            (solid_angle > 0 ? 1 / solid_angle : DensityOfArea(placed.area, hit.distance, placed.Cosine(direction)));
   return density > 0;
 }
 
@@ -175,21 +231,25 @@ uint32_t ShiningMeshes::Find(uint32_t instance) const {
 
 float ShiningMeshes::Density(uint32_t number, const Receiver& receiver, const Hit& hit, float3 direction) const {
   const Instance& instance = instances_[number];
-  const std::vector<uint32_t>& triangles = instance.part->triangles;
-  const auto place = std::lower_bound(triangles.begin(), triangles.end(), hit.triangle);
-  if (place == triangles.end() || *place != hit.triangle) return 0;
-  const auto emitter = static_cast<uint32_t>(place - triangles.begin());
-  const float probability = instance.part->tree.Probability(instance.ToObject(receiver), emitter);
+  const std::vector<Patch>& patches = instance.part->patches;
+  const auto behind = std::upper_bound(patches.begin(), patches.end(), hit.triangle,
+                                       [](uint32_t triangle, const Patch& patch) { return triangle < patch.triangle; });
+  if (behind == patches.begin()) return 0;
+  const Patch& patch = *std::prev(behind);
+  if (hit.triangle > patch.triangle + (patch.IsRectangle() ? 1 : 0)) return 0;
+  const auto emitter = static_cast<uint32_t>(&patch - patches.data());
+  const float probability =
+      patches.size() > 1 ? instance.part->tree.Probability(instance.ToObject(receiver), emitter) : 1;
 
-  const Surfaces::Triangle triangle = Place(instance, emitter);
-  const float3 a = triangle.corners[0] - receiver.position;
-  const float3 edge1 = triangle.corners[1] - triangle.corners[0], edge2 = triangle.corners[2] - triangle.corners[0];
-  if (!LooksSmall(a, edge1, edge2)) {
-    const float solid_angle = SolidAngle(a, a + edge1, a + edge2);
-    return solid_angle > 0 ? probability / solid_angle : 0;
+  const PlacedPatch placed = GetPlaced(instance, emitter);
+  const float3 corner = placed.corner - receiver.position, x = placed.edge_x, y = placed.edge_y;
+  if (LooksSmall(corner, x, y) || placed.is_skewed) {
+    const float distance = dot(corner, placed.normal) / dot(direction, placed.normal);
+    return probability * DensityOfArea(placed.area, distance, placed.Cosine(direction));
   }
-  const float length = len(triangle.normal), distance = dot(a, triangle.normal) / dot(direction, triangle.normal);
-  return probability * DensityOfArea(0.5f * length, distance, std::abs(dot(triangle.normal, direction)) / length);
+  const float solid_angle =
+      patch.IsRectangle() ? SphericalRectangle(corner, x, y).solid_angle() : SolidAngle(corner, corner + x, corner + y);
+  return solid_angle > 0 ? probability / solid_angle : 0;
 }
 
 }  // namespace ccl

@@ -46,32 +46,51 @@ inline float3 SampleSphericalTriangle(float3 corner_a, float3 corner_b, float3 c
   return safe_normalize(b * z + safe_normalize(new_c - b * dot(new_c, b)) * safe_sqrt(1 - z * z), a);
 }
 
-// A point of the rectangle that begins at `corner`, relative to the viewer as the corner is (Ureña et al., "An
-// Area-Preserving Parametrization for Spherical Rectangles", 2013).
-inline float3 SampleSphericalRectangle(float3 corner, float3 edge_x, float3 edge_y, float2 u) {
-  const float length_x = len(edge_x), length_y = len(edge_y);
-  const float3 x = edge_x * (1 / length_x), y = edge_y * (1 / length_y);
-  float3 z = cross(x, y);
-  float z0 = dot(corner, z);
-  if (z0 > 0) z = -z, z0 = -z0;
-  const float x0 = dot(corner, x), y0 = dot(corner, y), x1 = x0 + length_x, y1 = y0 + length_y;
+// A rectangle that begins at `corner`, relative to the viewer as the corner is, and points on it that are spread evenly
+// over the directions in which it is seen (Ureña et al., "An Area-Preserving Parametrization for Spherical Rectangles",
+// 2013).
+class SphericalRectangle {
+ public:
+  SphericalRectangle(float3 corner, float3 edge_x, float3 edge_y) {
+    const float length_x = len(edge_x), length_y = len(edge_y);
+    x_ = edge_x * (1 / length_x), y_ = edge_y * (1 / length_y), z_ = cross(x_, y_);
+    z0_ = dot(corner, z_);
+    if (z0_ > 0) z_ = -z_, z0_ = -z0_;
+    x0_ = dot(corner, x_), y0_ = dot(corner, y_), x1_ = x0_ + length_x, y1_ = y0_ + length_y;
 
-  // Normals of the planes through the viewer and each edge; only their z matters besides the angles between them.
-  const auto normal_z = [z0](float offset) { return offset / std::sqrt(z0 * z0 + offset * offset); };
-  const float n0 = -normal_z(y0), n1 = normal_z(x1), n2 = normal_z(y1), n3 = -normal_z(x0);
-  const auto angle = [](float a, float b) { return std::acos(std::clamp(-a * b, -1.0f, 1.0f)); };
-  const float k = 2 * kPi - angle(n2, n3) - angle(n3, n0);
-  const float solid_angle = angle(n0, n1) + angle(n1, n2) - k;
+    // Normals of the planes through the viewer and each edge; only their z matters besides the angles between them.
+    const auto normal_z = [this](float offset) { return offset / std::sqrt(z0_ * z0_ + offset * offset); };
+    n0_ = -normal_z(y0_), n2_ = normal_z(y1_);
+    const float n1 = normal_z(x1_), n3 = -normal_z(x0_);
+    const auto angle = [](float a, float b) { return std::acos(std::clamp(-a * b, -1.0f, 1.0f)); };
+    k_ = 2 * kPi - angle(n2_, n3) - angle(n3, n0_);
+    solid_angle_ = angle(n0_, n1) + angle(n1, n2_) - k_;
+    // The difference of large angles says little about a narrow strip.
+    if (solid_angle_ < 0.01f) {
+      const float3 b = corner + edge_x, c = corner + edge_y;
+      solid_angle_ = SolidAngle(corner, b, c) + SolidAngle(b, c, b + edge_y);
+    }
+  }
 
-  const float phi = u.x * solid_angle + k;
-  const float f = (std::cos(phi) * n0 - n2) / std::sin(phi);
-  const float cosine = std::clamp(std::copysign(1 / std::sqrt(f * f + n0 * n0), f), -1.0f, 1.0f);
-  const float px = std::clamp(-(cosine * z0) / std::max(safe_sqrt(1 - cosine * cosine), 1e-7f), x0, x1);
-  const float distance2 = px * px + z0 * z0;
-  const float h0 = y0 / std::sqrt(distance2 + y0 * y0), h1 = y1 / std::sqrt(distance2 + y1 * y1);
-  const float h = h0 + u.y * (h1 - h0);
-  const float py = h * h < 1 - 1e-6f ? h * std::sqrt(distance2 / (1 - h * h)) : y1;
-  return x * px + y * py + z * z0;
-}
+  float solid_angle() const { return solid_angle_; }
+
+  // Returns the place along each edge, 0 to 1.
+  float2 Sample(float2 u) const {
+    const float phi = u.x * solid_angle_ + k_;
+    const float f = (std::cos(phi) * n0_ - n2_) / std::sin(phi);
+    const float cosine = std::clamp(std::copysign(1 / std::sqrt(f * f + n0_ * n0_), f), -1.0f, 1.0f);
+    const float x = std::clamp(-(cosine * z0_) / std::max(safe_sqrt(1 - cosine * cosine), 1e-7f), x0_, x1_);
+    const float distance2 = x * x + z0_ * z0_;
+    const float h0 = y0_ / std::sqrt(distance2 + y0_ * y0_), h1 = y1_ / std::sqrt(distance2 + y1_ * y1_);
+    const float h = h0 + u.y * (h1 - h0);
+    const float y = h * h < 1 - 1e-6f ? std::clamp(h * std::sqrt(distance2 / (1 - h * h)), y0_, y1_) : y1_;
+    return {(x - x0_) / (x1_ - x0_), (y - y0_) / (y1_ - y0_)};
+  }
+
+ private:
+  float3 x_, y_, z_;  // along the edges, and away from the rectangle
+  float x0_, x1_, y0_, y1_, z0_;
+  float n0_, n2_, k_, solid_angle_;
+};
 
 }  // namespace ccl
