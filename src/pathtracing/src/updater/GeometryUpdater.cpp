@@ -91,16 +91,17 @@ GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, cons
   const auto update = [&](util::UUID id, const world::Object* object) {
     if (UpdateObject(id, object, meshes, uploaded)) changed.insert(id);
   };
-  objects.VisitChanges(applied_objects_, update);
-  applied_objects_ = objects;
 
   // A mesh may have gone or come without a change of the objects that show it.
-  if (!std::exchange(meshes_updated_, false)) return changed;
-  for (const auto& [id, object] : objects.GetEntries()) {
-    const ccl::Object* target = objects_.Find(id);
-    const ccl::Mesh* mesh = object.visible ? meshes_.Find(object.mesh_id) : nullptr;
-    if (mesh != (target ? target->geometry : nullptr)) update(id, &object);
+  if (std::exchange(meshes_updated_, false)) {
+    for (const auto& [id, object] : applied_objects_.GetEntries()) {
+      const ccl::Object* target = objects_.Find(id);
+      const ccl::Mesh* mesh = object.visible ? meshes_.Find(object.mesh_id) : nullptr;
+      if (mesh != (target ? target->geometry : nullptr)) update(id, objects.Find(id));
+    }
   }
+  objects.VisitChanges(applied_objects_, update);
+  applied_objects_ = objects;
   return changed;
 }
 
