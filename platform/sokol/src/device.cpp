@@ -18,8 +18,10 @@ void Log(LogLevel level, const std::string& message, std::source_location where)
 
 namespace {
 
-// Asked first, since OpenGL calls without a context end the process.
-bool HasCurrentContext() { return eglGetCurrentContext() != EGL_NO_CONTEXT || glXGetCurrentContext() != nullptr; }
+// Asked first, since OpenGL calls without a context end the process, as do calls of EGL where it isn't installed.
+bool HasCurrentContext() {
+  return (epoxy_has_egl() && eglGetCurrentContext() != EGL_NO_CONTEXT) || glXGetCurrentContext() != nullptr;
+}
 
 }  // namespace
 }  // namespace sokol
