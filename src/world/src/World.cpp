@@ -63,8 +63,10 @@ std::optional<ConstEntity> World::GetByUUID(util::UUID uuid) const {
 void World::AddToUuidIndex(Entity entity) { uuid_index_.insert_or_assign(entity.Get<util::UUID>(), entity.GetId()); }
 
 void World::RebuildUuidIndex() noexcept {
+  const auto uuids = view<util::UUID>();
   uuid_index_.clear();
-  for (const auto [id, uuid] : view<util::UUID>().each()) uuid_index_.insert_or_assign(uuid, id);
+  uuid_index_.reserve(uuids.size());
+  for (const auto [id, uuid] : uuids.each()) uuid_index_.insert_or_assign(uuid, id);
 }
 
 // After a move, handles that are kept in components still name the registry that they came from.

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <map>
 #include <optional>
 #include <string>
+#include <unordered_map>
 
 #include <entt/entt.hpp>
 
@@ -53,7 +53,7 @@ class World : public entt::registry {
  private:
   void AdoptHandles() noexcept;
 
-  std::map<util::UUID, entt::entity> uuid_index_;
+  std::unordered_map<util::UUID, entt::entity> uuid_index_;
 };
 
 template <class Component>
