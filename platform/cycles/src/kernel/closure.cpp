@@ -27,11 +27,15 @@ Roughness AlphaFrom(float roughness, float anisotropy, float least_alpha) {
   return {std::clamp(alpha / aspect, least_alpha, 1.0f), std::max(alpha * aspect, least_alpha)};
 }
 
-void SetMicrofacets(Closure& closure, const ShadingPoint& point, const Frame& frame, Roughness alpha) {
+void SetFrame(Closure& closure, const ShadingPoint& point, const Frame& frame) {
   closure.frame = frame;
-  closure.alpha = alpha;
   closure.incoming = frame.ToLocal(point.incoming);
   closure.incoming.z = std::max(closure.incoming.z, 1e-4f);
+}
+
+void SetMicrofacets(Closure& closure, const ShadingPoint& point, const Frame& frame, Roughness alpha) {
+  SetFrame(closure, point, frame);
+  closure.alpha = alpha;
   closure.incoming_visible = GgxVisible(closure.incoming, alpha);
   closure.ior = 1;
   closure.transmission_tint = kWhite;
@@ -52,17 +56,26 @@ float3 MultipleScattering(float3 mean_reflectance, float albedo, Roughness alpha
   return kWhite + bounced * ((1 - albedo) / albedo);
 }
 
+// Without a change of speed nothing bends or reflects, however rough the surface is.
+bool IsOne(float ior) { return std::abs(ior - 1) < 1e-4f; }
+
 float RelativeIor(const ShadingPoint& point, float ior) {
   ior = std::max(ior, 1e-3f);
   return point.back_facing ? 1 / ior : ior;
+}
+
+void AddEven(ClosureList& list, const ShadingPoint& point, ClosureType type, float3 weight, float3 normal) {
+  Closure* closure = list.wants_scattering ? Add(list, type, weight) : nullptr;
+  if (!closure) return;
+  closure->frame.z = KeepReflectionAbove(point, normal);
+  list.albedo += closure->weight;
 }
 
 void AddPlainMicrofacets(ClosureList& list, const ShadingPoint& point, ClosureType type, float3 weight, float3 normal,
                          float roughness, float ior) {
   Closure* closure = list.wants_scattering ? Add(list, type, weight) : nullptr;
   if (!closure) return;
-  // Without a change of speed nothing bends, however rough the surface is.
-  const bool is_straight = type != ClosureType::kReflection && std::abs(ior - 1) < 1e-4f;
+  const bool is_straight = type == ClosureType::kRefraction && IsOne(ior);
   const Roughness alpha = is_straight ? Roughness{0, 0} : AlphaFrom(roughness, 0, list.least_alpha);
   SetMicrofacets(*closure, point, FrameAround(KeepReflectionAbove(point, normal)), alpha);
   closure->ior = is_straight ? 1 : RelativeIor(point, ior);
@@ -105,6 +118,51 @@ void AddMetal(ClosureList& list, const ShadingPoint& point, float3 weight, const
   list.albedo += weight * closure->f0;
 }
 
+// Returns the share of light that gets through to the layers below.
+float AddSheen(ClosureList& list, const ShadingPoint& point, float3 weight, const Frame& frame,
+               const PrincipledParameters& principled) {
+  const float sheen = saturate(principled.sheen_weight);
+  if (sheen == 0) return 1;
+  const float roughness = saturate(principled.sheen_roughness);
+  const float albedo = SheenAlbedo(dot(frame.z, point.incoming), roughness), shown = std::min(albedo, 1.0f);
+  const float3 tint = min(max(principled.sheen_tint, float3{0, 0, 0}), kWhite);
+  weight = weight * tint * (sheen * shown / albedo);
+  if (Closure* closure = list.wants_scattering ? Add(list, ClosureType::kSheen, weight) : nullptr) {
+    SetFrame(*closure, point, frame);
+    closure->sheen_roughness = roughness;
+    closure->sample_weight *= albedo;
+    list.albedo += weight * albedo;
+  }
+  return 1 - sheen * shown * reduce_max(tint);
+}
+
+// The level scales the reflectance at normal incidence, and the index of refraction follows.
+float AdjustIor(float ior, float level) {
+  ior = std::max(ior, 1e-3f);
+  if (level == 0.5f) return ior;
+  const float root = std::sqrt(saturate(ReflectanceAtNormal(ior) * 2 * std::max(level, 0.0f)));
+  const float denser = (1 + root) / std::max(1 - root, 1e-3f);
+  return ior < 1 ? 1 / denser : denser;
+}
+
+void AddClearBody(ClosureList& list, const ShadingPoint& point, float3 weight, const Frame& frame,
+                  const PrincipledParameters& principled, float ior) {
+  Closure* closure = Add(list, ClosureType::kGlass, weight);
+  if (!closure) return;
+  const float3 color = max(principled.base_color, float3{0, 0, 0});
+  const Roughness alpha = IsOne(ior) ? Roughness{0, 0} : AlphaFrom(principled.roughness, 0, list.least_alpha);
+  SetMicrofacets(*closure, point, frame, alpha);
+  closure->fresnel = FresnelType::kSchlick;
+  closure->f0 = min(principled.specular_tint * ReflectanceAtNormal(ior), kWhite);
+  // Light crosses two surfaces on its way through a body.
+  closure->transmission_tint = {std::sqrt(color.x), std::sqrt(color.y), std::sqrt(color.z)};
+  if (!IsOne(ior)) {
+    closure->ior = RelativeIor(point, ior);
+    closure->weight *= 1 / GgxGlassAlbedo(closure->incoming.z, alpha.x, closure->ior);
+  }
+  list.albedo += weight * color;
+}
+
 }  // namespace
 
 float3 KeepReflectionAbove(const ShadingPoint& point, float3 normal) {
@@ -125,17 +183,11 @@ void AddEmission(ClosureList& list, float3 weight) { list.emission += weight; }
 void AddTransparent(ClosureList& list, float3 weight) { list.transparency += max(weight, float3{0, 0, 0}); }
 
 void AddDiffuse(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal) {
-  Closure* closure = list.wants_scattering ? Add(list, ClosureType::kDiffuse, weight) : nullptr;
-  if (!closure) return;
-  closure->frame.z = KeepReflectionAbove(point, normal);
-  list.albedo += closure->weight;
+  AddEven(list, point, ClosureType::kDiffuse, weight, normal);
 }
 
 void AddTranslucent(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal) {
-  Closure* closure = list.wants_scattering ? Add(list, ClosureType::kTranslucent, weight) : nullptr;
-  if (!closure) return;
-  closure->frame.z = KeepReflectionAbove(point, normal);
-  list.albedo += closure->weight;
+  AddEven(list, point, ClosureType::kTranslucent, weight, normal);
 }
 
 void AddGlossy(ClosureList& list, const ShadingPoint& point, float3 weight, float3 normal, float roughness) {
@@ -172,27 +224,12 @@ void AddPrincipled(ClosureList& list, const ShadingPoint& point, float3 weight,
   const bool emits = principled.emission_strength != 0 && !is_zero(principled.emission_color);
   if (!emits && !list.wants_scattering) return;
 
-  const Frame frame = TangentFrame(KeepReflectionAbove(point, principled.normal), principled.anisotropy);
-
   // Each layer takes its share of the light and leaves the rest to those below.
-  if (const float sheen = saturate(principled.sheen_weight); sheen > 0) {
-    const float roughness = saturate(principled.sheen_roughness);
-    const float albedo = SheenAlbedo(dot(frame.z, point.incoming), roughness), shown = std::min(albedo, 1.0f);
-    const float3 tint = min(max(principled.sheen_tint, float3{0, 0, 0}), kWhite);
-    const float3 sheen_weight = weight * tint * (sheen * shown / albedo);
-    if (Closure* closure = list.wants_scattering ? Add(list, ClosureType::kSheen, sheen_weight) : nullptr) {
-      closure->frame = frame;
-      closure->incoming = frame.ToLocal(point.incoming);
-      closure->incoming.z = std::max(closure->incoming.z, 1e-4f);
-      closure->sheen_roughness = roughness;
-      closure->sample_weight *= albedo;
-      list.albedo += sheen_weight * albedo;
-    }
-    weight = weight * (1 - sheen * shown * reduce_max(tint));
-  }
+  const Frame frame = TangentFrame(KeepReflectionAbove(point, principled.normal), principled.anisotropy);
+  weight *= AddSheen(list, point, weight, frame, principled);
   if (const float coat = saturate(principled.coat_weight); coat > 0) {
     const Roughness alpha = AlphaFrom(principled.coat_roughness, 0, list.least_alpha);
-    weight = weight * (1 - coat * AddDielectricLayer(list, point, weight * coat, frame, alpha, 1.5f, kWhite));
+    weight *= 1 - coat * AddDielectricLayer(list, point, weight * coat, frame, alpha, 1.5f, kWhite);
   }
   if (emits) AddEmission(list, weight * principled.emission_color * principled.emission_strength);
   if (!list.wants_scattering) return;
@@ -201,40 +238,17 @@ void AddPrincipled(ClosureList& list, const ShadingPoint& point, float3 weight,
   const Roughness alpha = AlphaFrom(principled.roughness, principled.anisotropy.amount, list.least_alpha);
   if (const float metallic = saturate(principled.metallic); metallic > 0) {
     AddMetal(list, point, weight * metallic, frame, alpha, base_color, principled.specular_tint, true);
-    weight = weight * (1 - metallic);
+    weight *= 1 - metallic;
   }
-
-  // The level scales the reflectance at normal incidence, and the index of refraction follows.
-  float ior = std::max(principled.ior, 1e-3f);
-  if (principled.specular_ior_level != 0.5f) {
-    const float root =
-        std::sqrt(saturate(ReflectanceAtNormal(ior) * 2 * std::max(principled.specular_ior_level, 0.0f)));
-    const float denser = (1 + root) / std::max(1 - root, 1e-3f);
-    ior = ior < 1 ? 1 / denser : denser;
-  }
-
+  const float ior = AdjustIor(principled.ior, principled.specular_ior_level);
   if (const float transmission = saturate(principled.transmission_weight); transmission > 0) {
-    if (Closure* closure = Add(list, ClosureType::kGlass, weight * transmission)) {
-      const bool is_straight = std::abs(ior - 1) < 1e-4f;
-      const Roughness even = is_straight ? Roughness{0, 0} : AlphaFrom(principled.roughness, 0, list.least_alpha);
-      SetMicrofacets(*closure, point, frame, even);
-      closure->fresnel = FresnelType::kSchlick;
-      closure->ior = is_straight ? 1 : RelativeIor(point, ior);
-      closure->f0 = min(principled.specular_tint * ReflectanceAtNormal(ior), kWhite);
-      // Light crosses two surfaces on its way through a body.
-      closure->transmission_tint = {std::sqrt(base_color.x), std::sqrt(base_color.y), std::sqrt(base_color.z)};
-      if (!is_straight) {
-        closure->weight *= 1 / GgxGlassAlbedo(closure->incoming.z, even.x, closure->ior);
-      }
-      list.albedo += weight * transmission * base_color;
-    }
-    weight = weight * (1 - transmission);
+    AddClearBody(list, point, weight * transmission, frame, principled, ior);
+    weight *= 1 - transmission;
   }
-
-  if (std::abs(ior - 1) > 1e-4f && reduce_max(weight) > 0) {
-    weight = weight * (1 - AddDielectricLayer(list, point, weight, frame, alpha, ior, principled.specular_tint));
+  if (!IsOne(ior) && reduce_max(weight) > 0) {
+    weight *= 1 - AddDielectricLayer(list, point, weight, frame, alpha, ior, principled.specular_tint);
   }
-  AddDiffuse(list, point, weight * base_color, principled.normal);
+  AddDiffuse(list, point, weight * base_color, frame.z);
 }
 
 }  // namespace ccl
