@@ -114,11 +114,15 @@ TEST_F(DenoiserTest, ReportsWhatIsWrong) {
   EXPECT_EQ(error(), "Changes to the device or the filter are not committed");
 
   Picture small(4, 4, [](int, int) { return 0.f; });
+  SetImage("color", small);
+  SetImage("output", small);
   const OIDNBuffer buffer = oidnNewSharedBuffer(device_, small.pixels.data(), small.pixels.size() * 2);
   oidnSetFilterImage(filter_, "color", buffer, OIDN_FORMAT_HALF3, 4, 5, 0, 8, 32);
   oidnReleaseBuffer(buffer);
   EXPECT_EQ(error(), "A filter image reaches beyond its buffer");
   EXPECT_EQ(error(), "");
+  oidnCommitFilter(filter_);
+  EXPECT_EQ(error(), "The filter lacks its color or its output image");
 }
 
 }  // namespace

@@ -148,6 +148,9 @@ void oidnSetFilterImage(OIDNFilter filter, const char* name, OIDNBuffer buffer, 
   if (wanted != "color" && wanted != "output") {
     return device->Fail(OIDN_ERROR_INVALID_ARGUMENT, "Unknown filter image: " + std::string(name));
   }
+  // An image that is refused must not leave the one before in place: its memory may be gone.
+  oidn::HalfImage& target = wanted == "color" ? filter->color : filter->output;
+  target = {};
   if (!buffer || format != OIDN_FORMAT_HALF3) {
     return device->Fail(OIDN_ERROR_INVALID_ARGUMENT, "Filter images must be buffers of three half floats a pixel");
   }
@@ -164,7 +167,7 @@ void oidnSetFilterImage(OIDNFilter filter, const char* name, OIDNBuffer buffer, 
   if (!IsInside(*buffer, image, byte_offset)) {
     return device->Fail(OIDN_ERROR_INVALID_ARGUMENT, "A filter image reaches beyond its buffer");
   }
-  (wanted == "color" ? filter->color : filter->output) = image;
+  target = image;
 }
 
 void oidnSetFilterBool(OIDNFilter filter, const char* name, bool value) {

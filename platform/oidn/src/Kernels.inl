@@ -29,14 +29,17 @@ static void ConvolvePixels(const ConvolutionRow& row, int channel, int x) {
   }
 }
 
+// As many pixels at once as fit, from x on; returns where it ended.
+template <int kCount>
+static int ConvolveFrom(const ConvolutionRow& row, int x) {
+  for (; x + kCount <= row.width; x += kCount) {
+    for (int channel = 0; channel < row.out_channels; channel += kGroup) ConvolvePixels<kCount>(row, channel, x);
+  }
+  return x;
+}
+
 static void Convolve(const ConvolutionRow& row) {
-  int x = 0;
-  for (; x + kPixels <= row.width; x += kPixels) {
-    for (int channel = 0; channel < row.out_channels; channel += kGroup) ConvolvePixels<kPixels>(row, channel, x);
-  }
-  for (; x < row.width; ++x) {
-    for (int channel = 0; channel < row.out_channels; channel += kGroup) ConvolvePixels<1>(row, channel, x);
-  }
+  ConvolveFrom<1>(row, ConvolveFrom<kPixels / 3>(row, ConvolveFrom<kPixels>(row, 0)));
 }
 
 // Replaces x by its exponential, with a relative error of about 1e-5.

@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "ForEachRow.h"
+#include "LargePages.h"
+#include "PixelFeatures.h"
 #include "Weights.h"
 
 namespace oidn {
@@ -31,7 +33,7 @@ class FeatureMap {
 
  private:
   int width_, height_, channels_;
-  std::vector<float> values_;
+  LargeVector<float> values_;
 };
 
 void ConvolveRow(const FeatureMap& input, const Layer& layer, bool cut_negative, int y, float* output) {
@@ -83,14 +85,14 @@ FeatureMap Join(const FeatureMap& coarse, const FeatureMap& fine) {
   return output;
 }
 
-// The colours of 2 x 2 pixels side by side, as logarithms that also know black.
-FeatureMap Compress(const Picture& picture) {
-  FeatureMap output(picture.Width() / 2, picture.Height() / 2, 16);
-  ForEachRow(picture.Height(), [&](int y) {
-    for (int x = 0; x < picture.Width(); ++x) {
-      float* features = output.At(x / 2, y / 2) + (y % 2 * 2 + x % 2) * 3;
-      const Pixel color = *picture.At(x, y);
-      for (int c = 0; c < 3; ++c) features[c] = 0.25f * std::log2(1 + 16 * color[c]);
+// What the network sees of 2 x 2 pixels.
+FeatureMap Describe(const Picture& picture) {
+  FeatureMap output(picture.Width() / 2, picture.Height() / 2, kSeenChannels);
+  ForEachRow(output.Height(), [&](int y) {
+    for (int x = 0; x < output.Width(); ++x) {
+      const Pixel* below = picture.At(2 * x, 2 * y + 1);
+      const Pixel* above = picture.At(2 * x, 2 * y);
+      DescribePixels({above[0], above[1], below[0], below[1]}, output.At(x, y));
     }
   });
   return output;
@@ -125,6 +127,13 @@ Picture ApplyTrust(const Picture& noisy, const FeatureMap& features, const Layer
   });
   output.RepeatEdges();
   return output;
+}
+
+void TrustAll(Picture& picture) {
+  ForEachRow(picture.Height(), [&](int y) {
+    for (int x = 0; x < picture.Width(); ++x) (*picture.At(x, y))[3] = 1;
+  });
+  picture.RepeatEdges();
 }
 
 // Averages on one scale as advised. A vector of features speaks for one pixel or, at full size, for 2 x 2.
@@ -177,11 +186,12 @@ Picture RunNetwork(const Picture& noisy) {
   // Look at the picture on ever coarser scales, ...
   std::vector<FeatureMap> seen;
   for (const auto& [first, second] : weights.down) {
-    seen.push_back(Convolve(Convolve(seen.empty() ? Compress(noisy) : Shrink(seen.back()), first), second));
+    seen.push_back(Convolve(Convolve(seen.empty() ? Describe(noisy) : Shrink(seen.back()), first), second));
   }
   // ... and bring what was found back to the finer ones.
   for (int scale = 2; scale >= 0; --scale) {
-    seen[scale] = Convolve(Join(seen[scale + 1], seen[scale]), weights.up[2 - scale]);
+    const auto& [first, second] = weights.up[2 - scale];
+    seen[scale] = Convolve(Convolve(Join(seen[scale + 1], seen[scale]), first), second);
   }
 
   std::vector<Picture> pictures{ApplyTrust(noisy, seen[0], weights.trust)};
@@ -194,7 +204,10 @@ Picture RunNetwork(const Picture& noisy) {
     TakeOver(fine, result);
     result = std::move(fine);
   }
-  return result;
+
+  // What the scales left over.
+  TrustAll(result);
+  return Average(result, seen[0], weights.smoothing);
 }
 
 }  // namespace oidn

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <vector>
 
 #include "Kernels.h"
+#include "LargePages.h"
 
 namespace oidn {
 
@@ -39,7 +39,7 @@ class Picture {
 
  private:
   int width_, height_;
-  std::vector<Pixel> pixels_;
+  LargeVector<Pixel> pixels_;
 };
 
 }  // namespace oidn

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "PixelFeatures.h"
+
 namespace oidn {
 
 // A convolution of the trained network.
@@ -11,35 +13,47 @@ struct Layer {
   const float* bias = nullptr;
 };
 
-// The network looks at the picture on four scales, each half the size of the one before: twice on the way down and once
-// on the way up, where it joins what it saw on both. Then it advises how to average the pixels on five scales, from
-// full size on.
+// The network looks at the picture on four scales, each half the size of the one before, and on the way back joins what
+// it saw on two of them. Then it advises how to average the pixels on five scales, from full size on, and how to smooth
+// the result.
 struct Weights {
   static constexpr int kFine = 32, kMiddle = 48, kCoarse = 64;
 
-  Layer down[4][2] = {{{16, kFine, 3}, {kFine, kFine, 3}},
+  Layer down[4][2] = {{{kSeenChannels, kFine, 3}, {kFine, kFine, 3}},
                       {{kFine, kMiddle, 3}, {kMiddle, kMiddle, 3}},
                       {{kMiddle, kCoarse, 3}, {kCoarse, kCoarse, 3}},
                       {{kCoarse, kCoarse, 3}, {kCoarse, kCoarse, 3}}};
-  Layer up[3] = {{2 * kCoarse, kCoarse, 3}, {kCoarse + kMiddle, kMiddle, 3}, {kMiddle + kFine, kFine, 3}};
+  Layer up[3][2] = {{{2 * kCoarse, kCoarse, 3}, {kCoarse, kCoarse, 3}},
+                    {{kCoarse + kMiddle, kMiddle, 3}, {kMiddle, kMiddle, 3}},
+                    {{kMiddle + kFine, kFine, 3}, {kFine, kFine, 3}}};
   Layer trust = {kFine, 16, 1};
   Layer advice[5] = {{kFine, 128, 1}, {kFine, 32, 1}, {kMiddle, 32, 1}, {kCoarse, 32, 1}, {kCoarse, 32, 1}};
+  Layer smoothing = {kFine, 128, 1};
 };
 
 // In the order of the file.
 template <typename WeightsT, typename Function>
-void ForEachLayer(WeightsT&& weights, const Function& function) {
+constexpr void ForEachLayer(WeightsT&& weights, const Function& function) {
   for (auto& scale : weights.down) {
     for (auto& layer : scale) function(layer);
   }
-  for (auto& layer : weights.up) function(layer);
+  for (auto& scale : weights.up) {
+    for (auto& layer : scale) function(layer);
+  }
   function(weights.trust);
   for (auto& layer : weights.advice) function(layer);
+  function(weights.smoothing);
 }
 
 // The layers of a network whose numbers follow each other from here on.
 Weights ArrangeWeights(const float* values);
-constexpr int kNumWeights = 343872;
+constexpr int kNumWeights = [] {
+  int count = 0;
+  ForEachLayer(Weights(), [&count](const Layer& layer) {
+    count += (layer.size * layer.size * layer.in_channels + 1) * layer.out_channels;
+  });
+  return count;
+}();
 
 // The trained network that is compiled in.
 const Weights& GetWeights();

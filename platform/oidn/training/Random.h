@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "Vec.h"
+#include "util/types.h"
 
 namespace oidn::training {
 
@@ -25,7 +25,8 @@ struct Random {
   float LogRange(float a, float b) { return a * std::pow(b / a, Uniform()); }
   int Below(int n) { return std::min(static_cast<int>(Uniform() * static_cast<float>(n)), n - 1); }
   bool Chance(float p) { return Uniform() < p; }
-  Vec Color(float lowest, float highest, float saturation) {
+  // Linear, its brightest channel between the two.
+  ccl::float3 Color(float lowest, float highest, float saturation) {
     const float v = Range(lowest, highest);
     return {v * (1 - saturation * Uniform()), v * (1 - saturation * Uniform()), v * (1 - saturation * Uniform())};
   }

@@ -2,12 +2,21 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "SceneBuilder.h"
+#include "scene/scene.h"
+#include "scene/shader_nodes.h"
+#include "util/math.h"
 
 namespace oidn::training {
 namespace {
 
-constexpr float kPi = std::numbers::pi_v<float>;
+using ccl::float3;
+using ccl::kPi;
 
 struct Room {
   float width, height, depth;
@@ -15,240 +24,236 @@ struct Room {
 
 Material MakeRandomMaterial(Random& random) {
   Material material;
-  material.texture = MakeRandomTexture(random, 0.45f);
+  material.texture = MakeRandomTexture(random, 0.4f);
   const float kind = random.Uniform();
-  if (kind < 0.5f) return material;  // diffuse
+  if (kind < 0.5f) return material;  // rough
 
-  material.roughness = random.Chance(0.3f) ? 0.01f : random.Range(0.05f, 0.7f);
-  if (kind < 0.8f) {
-    material.reflectance = 0.04f;
-  } else if (kind < 0.94f) {
-    material.is_metal = true;
+  material.roughness = random.Chance(0.3f) ? 0.02f : random.Range(0.05f, 0.7f);
+  if (kind < 0.8f) return material;
+  if (kind < 0.94f) {
+    material.kind = Material::kMetal;
   } else {
-    material.is_glass = true;
-    material.texture.pattern = Pattern::kPlain;
-    material.texture.a = random.Color(0.8f, 1, 0.2f);
+    material.kind = Material::kGlass;
+    material.texture = {.a = random.Color(0.8f, 1, 0.2f)};
   }
   return material;
 }
 
-// The right wall, with a hole for the daylight.
-void AddWindow(Scene& scene, Random& random, const Room& room, int wall) {
-  const float low = random.Range(0.2f, 1), high = room.height - random.Range(0.1f, 0.6f);
-  const float near = random.Range(0.2f, room.depth * 0.4f), far = random.Range(room.depth * 0.5f, room.depth - 0.2f);
-  const float w = room.width;
-  scene.AddQuad({w, 0, 0}, {0, 0, room.depth}, {0, low, 0}, wall);
-  scene.AddQuad({w, high, 0}, {0, 0, room.depth}, {0, room.height - high, 0}, wall);
-  scene.AddQuad({w, low, 0}, {0, 0, near}, {0, high - low, 0}, wall);
-  scene.AddQuad({w, low, far}, {0, 0, room.depth - far}, {0, high - low, 0}, wall);
-  if (!random.Chance(0.4f)) return;
+// A rectangle that stands upright, by what a person sees who faces it: across, up and toward the person.
+struct Wall {
+  float3 corner, across, out;
+  float width, height;
 
-  constexpr float kSlat = 0.09f;
-  for (float y = low; y < high; y += kSlat) {
-    scene.AddQuad({w - 0.02f, y, near}, {0, 0, far - near}, {-0.05f, 0.03f, 0}, wall);
+  float3 At(float x, float y, float distance = 0) const {
+    return corner + across * x + out * distance + float3{0, y, 0};
+  }
+};
+
+// Folds of a thin cloth in front of a wall.
+void AddCurtain(SceneBuilder& scene, Random& random, const Wall& wall, float left, float right, float low, float high) {
+  const int cloth = scene.AddMaterial({.texture = {.a = random.Color(0.5f, 0.95f, 0.3f)},
+                                       .kind = random.Chance(0.7f) ? Material::kCloth : Material::kSurface});
+  const float fold = random.Range(0.05f, 0.2f), depth = random.Range(0.01f, 0.05f),
+              distance = random.Range(0.08f, 0.2f);
+  const auto at = [&](float x, float y) {
+    return wall.At(x, y, distance + depth * std::sin(2 * kPi * x / fold) + 0.3f * depth * std::sin(5 * x + 2));
+  };
+  const float step = fold / 12;
+  for (float x = left; x < right; x += step) {
+    scene.AddSmoothQuad(
+        at(x, low), at(x + step, low), at(x + step, high), at(x, high),
+        [&](float3 corner) {
+          const float place = dot(corner - wall.corner, wall.across), e = 0.1f * step;
+          return normalize(cross(at(place + e, low) - at(place - e, low), {0, 1, 0}));
+        },
+        cloth);
   }
 }
 
-void AddWalls(Scene& scene, Random& random, const Room& room, int wall, int floor) {
+// A wall with a hole for the daylight, bars in it, and sometimes slats or curtains before it. Returns a place on a bar.
+float3 AddWallWithWindow(SceneBuilder& scene, Random& random, const Wall& wall, int material) {
+  const float left = wall.width * random.Range(0.05f, 0.4f), right = wall.width * random.Range(0.55f, 0.95f);
+  const float low = random.Range(0.05f, 1), high = wall.height - random.Range(0.1f, 0.6f);
+  const auto add = [&](float x0, float x1, float y0, float y1) {
+    scene.AddQuad(wall.At(x0, y0), wall.across * (x1 - x0), {0, y1 - y0, 0}, material);
+  };
+  add(0, wall.width, 0, low);
+  add(0, wall.width, high, wall.height);
+  add(0, left, low, high);
+  add(right, wall.width, low, high);
+
+  const int paint = random.Chance(0.6f) ? scene.AddMaterial({.texture = {.a = random.Color(0.7f, 0.9f, 0.1f)}})
+                                        : scene.AddMaterial(MakeRandomMaterial(random));
+  const auto add_bar = [&](float x0, float x1, float y0, float y1, float depth) {
+    const float3 size = wall.across * (x1 - x0) + wall.out * depth + float3{0, y1 - y0, 0};
+    scene.AddBox(wall.At((x0 + x1) / 2, (y0 + y1) / 2), {std::abs(size.x), std::abs(size.y), std::abs(size.z)},
+                 std::identity(), paint);
+  };
+  const float bar = random.LogRange(0.015f, 0.1f), depth = random.Range(0.03f, 0.15f);
+  const int columns = 1 + random.Below(4), rows = 1 + random.Below(4);
+  for (int i = 0; i <= columns; ++i) {
+    const float x = ccl::mix(left, right, static_cast<float>(i) / static_cast<float>(columns));
+    add_bar(x - bar / 2, x + bar / 2, low, high, depth);
+  }
+  for (int i = 0; i <= rows; ++i) {
+    const float y = ccl::mix(low, high, static_cast<float>(i) / static_cast<float>(rows));
+    add_bar(left, right, y - bar / 2, y + bar / 2, depth);
+  }
+
+  const float dressing = random.Uniform();
+  if (dressing < 0.15f) {
+    for (float y = low; y < high; y += 0.05f) {
+      scene.AddQuad(wall.At(left, y, 0.08f), wall.across * (right - left), wall.out * 0.04f + float3{0, 0.025f, 0},
+                    paint);
+    }
+  } else if (dressing < 0.6f) {
+    const float share = random.Range(0.1f, 0.5f) * (right - left);
+    AddCurtain(scene, random, wall, left - 0.2f, left + share, 0.02f, high + 0.05f);
+    if (random.Chance(0.6f)) AddCurtain(scene, random, wall, right - share, right + 0.2f, 0.02f, high + 0.05f);
+  }
+  return wall.At(random.Chance(0.5f) ? left : right, random.Range(low, high));
+}
+
+// Returns what is worth a look.
+float3 AddWalls(SceneBuilder& scene, Random& random, const Room& room, int paint, int floor) {
   const auto [w, h, d] = room;
-  const int left_wall = random.Chance(0.4f) ? scene.AddMaterial(MakeRandomMaterial(random)) : wall;
+  const int other_paint = random.Chance(0.4f) ? scene.AddMaterial(MakeRandomMaterial(random)) : paint;
   scene.AddQuad({0, 0, d}, {w, 0, 0}, {0, 0, -d}, floor);
-  scene.AddQuad({0, h, 0}, {w, 0, 0}, {0, 0, d}, wall);
-  scene.AddQuad({0, 0, 0}, {w, 0, 0}, {0, h, 0}, wall);
-  scene.AddQuad({w, 0, d}, {-w, 0, 0}, {0, h, 0}, wall);
-  scene.AddQuad({0, 0, d}, {0, 0, -d}, {0, h, 0}, left_wall);
-  if (random.Chance(0.45f)) {
-    AddWindow(scene, random, room, wall);
-  } else {
-    scene.AddQuad({w, 0, 0}, {0, 0, d}, {0, h, 0}, wall);
+  scene.AddQuad({0, h, 0}, {w, 0, 0}, {0, 0, d}, paint);
+  scene.AddQuad({w, 0, d}, {-w, 0, 0}, {0, h, 0}, paint);  // behind the camera
+  const int window = random.Chance(0.3f) ? -1 : random.Chance(0.5f) ? 0 : random.Below(3);
+  const Wall walls[] = {{{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, w, h},
+                        {{0, 0, d}, {0, 0, -1}, {1, 0, 0}, d, h},
+                        {{w, 0, 0}, {0, 0, 1}, {-1, 0, 0}, d, h}};
+  float3 sight{random.Range(0, w), random.Range(0, h), 0};
+  for (int i = 0; i < 3; ++i) {
+    const int material = i == 1 ? other_paint : paint;
+    if (i == window) {
+      sight = AddWallWithWindow(scene, random, walls[i], material);
+    } else {
+      scene.AddQuad(walls[i].corner, walls[i].across * walls[i].width, {0, h, 0}, material);
+    }
   }
+  return sight;
 }
 
-void AddDaylight(Scene& scene, Random& random, bool is_indoors) {
-  const float brightness = is_indoors ? random.LogRange(0.5f, 8) : random.LogRange(0.2f, 2);
-  scene.sky_top = random.Color(0.5f, 1, 0.5f) * brightness;
-  scene.sky_bottom = random.Color(0.5f, 1, 0.3f) * brightness;
-  if (!random.Chance(is_indoors ? 0.3f : 0.55f)) return;
-
-  scene.sun_direction = Normalize({random.Range(-0.5f, 1.5f), random.Range(0.2f, 1.5f), random.Range(-0.5f, 1)});
-  scene.sun_color = random.Color(0.8f, 1, 0.2f) * (brightness * random.LogRange(1, 15));
-  scene.sun_cosine = std::cos(random.LogRange(0.004f, 0.05f));
+// The model's own sky with the sun somewhere, or an even one.
+void AddSky(Random& random, ccl::Scene& scene) {
+  auto graph = std::make_unique<ccl::ShaderGraph>();
+  auto* background = graph->create_node<ccl::BackgroundNode>();
+  if (random.Chance(0.6f)) {
+    auto* sky = graph->create_node<ccl::SkyTextureNode>();
+    sky->set("sun_disc", random.Chance(0.7f));
+    sky->set("sun_size", random.LogRange(0.01f, 0.1f));
+    sky->set("sun_elevation", random.Range(0.1f, 1.4f));
+    sky->set("sun_rotation", random.Range(0, 2 * kPi));
+    graph->connect(sky->output("Color"), background->input("Color"));
+    background->set("strength", random.LogRange(0.03f, 0.3f));
+  } else {
+    background->set("color", random.Color(0.5f, 1, 0.5f));
+    background->set("strength", random.LogRange(0.3f, 8));
+  }
+  graph->connect(background->output("Background"), graph->output()->input("Surface"));
+  scene.default_background->set_graph(std::move(graph));
+  scene.default_background->tag_update(&scene);
 }
 
 // From large panels to small bulbs, of much the same power.
-void AddLamp(Scene& scene, Random& random, const Room& room, float height) {
+void AddLamp(SceneBuilder& scene, Random& random, const Room& room, float height) {
   const float size = random.LogRange(0.03f, 1);
-  Material shine;
-  shine.texture.a = {};
-  shine.emission = random.Color(0.6f, 1, 0.4f) * (random.LogRange(3, 12) / (size * size));
-  const int material = scene.AddMaterial(shine);
-
-  const Vec at{random.Range(0.2f, 0.8f) * room.width, height, random.Range(0.2f, 0.8f) * room.depth};
-  if (random.Chance(0.6f)) {
-    scene.AddQuad(at - Vec{size / 2, 0.01f, size / 2}, {size, 0, 0}, {0, 0, size}, material);
+  const int material =
+      scene.AddMaterial({.emission = random.Color(0.6f, 1, 0.4f) * (random.LogRange(1, 12) / (size * size))});
+  const float3 at{random.Range(0.1f, 0.9f) * room.width, height, random.Range(0.1f, 0.9f) * room.depth};
+  if (random.Chance(0.5f)) {
+    scene.AddQuad(at - float3{size / 2, 0.01f, size / 2}, {size, 0, 0}, {0, 0, size}, material);
   } else {
-    scene.AddSphere(at - Vec{0, random.Range(0.3f, 1.4f), 0}, Vec{0.5f, 0.5f, 0.5f} * size, material, 8);
+    scene.AddSphere(at - float3{0, random.Range(0.3f, 1.6f), 0}, float3{0.5f, 0.5f, 0.5f} * size, material, 8);
   }
 }
 
-Vec RandomDirection(Random& random) {
-  return Normalize({random.Range(-1, 1), random.Range(-1, 1), random.Range(-1, 1)});
+float3 RandomDirection(Random& random) {
+  return ccl::safe_normalize({random.Range(-1, 1), random.Range(-1, 1), random.Range(-1, 1)}, {0, 1, 0});
 }
 
 // Boxes, balls, shelves and fences, bars, or leaves.
-void AddThing(Scene& scene, Random& random, Vec at, float size, const std::vector<int>& materials) {
+void AddThing(SceneBuilder& scene, Random& random, float3 at, float size, const std::vector<int>& materials) {
   const float angle = random.Chance(0.3f) ? 0 : random.Range(0, kPi);
   const float tilt = random.Chance(0.7f) ? 0 : random.Range(0, kPi);
-  const auto turn = [=](Vec v) {
-    const Vec tilted{v.x, v.y * std::cos(tilt) - v.z * std::sin(tilt), v.y * std::sin(tilt) + v.z * std::cos(tilt)};
-    return Vec{tilted.x * std::cos(angle) + tilted.z * std::sin(angle), tilted.y,
-               tilted.z * std::cos(angle) - tilted.x * std::sin(angle)};
+  const auto turn = [=](float3 v) {
+    const float3 tilted{v.x, v.y * std::cos(tilt) - v.z * std::sin(tilt), v.y * std::sin(tilt) + v.z * std::cos(tilt)};
+    return float3{tilted.x * std::cos(angle) + tilted.z * std::sin(angle), tilted.y,
+                  tilted.z * std::cos(angle) - tilted.x * std::sin(angle)};
   };
   const auto any = [&] { return materials[random.Below(static_cast<int>(materials.size()))]; };
 
   const int kind = random.Below(10);
   if (kind < 3) {
-    const Vec sides{random.Range(0.2f, 1.5f), random.Range(0.2f, 1.2f), random.Range(0.2f, 1.5f)};
+    const float3 sides{random.Range(0.2f, 1.5f), random.Range(0.2f, 1.2f), random.Range(0.2f, 1.5f)};
     scene.AddBox(at, sides * size, turn, any());
   } else if (kind < 5) {
-    scene.AddSphere(at, Vec{random.Range(0.4f, 0.6f), random.Range(0.3f, 0.7f), 0.5f} * size, any());
+    scene.AddSphere(at, float3{random.Range(0.4f, 0.6f), random.Range(0.3f, 0.7f), 0.5f} * size, any());
   } else if (kind < 7) {
     const int count = 5 + random.Below(12);
-    const Vec step = turn({size * 0.15f, 0, 0});
+    const float3 step = turn({size * 0.15f, 0, 0});
     const float thickness = random.Range(0.2f, 0.9f) * 0.15f;
     for (int i = 0; i < count; ++i) {
-      const Vec sides{thickness, random.Range(0.7f, 1), random.Range(0.1f, 0.6f)};
+      const float3 sides{thickness, random.Range(0.7f, 1), random.Range(0.1f, 0.6f)};
       scene.AddBox(at + step * static_cast<float>(i - count / 2), sides * size, turn, any());
     }
   } else if (kind < 8) {
     for (int i = 0; i < 6; ++i) {
-      const Vec offset = turn(Vec{random.Range(-1, 1), 0, random.Range(-1, 1)} * size);
-      scene.AddBox(at + offset, Vec{0.015f, 2, 0.015f} * size, turn, any());
+      const float3 offset = turn(float3{random.Range(-1, 1), 0, random.Range(-1, 1)} * size);
+      scene.AddBox(at + offset, float3{0.015f, 2, 0.015f} * size, turn, any());
     }
   } else {
-    const int leaf = any();
+    const int leaf = random.Chance(0.4f) ? any()
+                                         : scene.AddMaterial({.texture = {.pattern = Pattern::kLeaf,
+                                                                          .a = random.Color(0.2f, 0.6f, 0.8f),
+                                                                          .b = random.Color(0.3f, 0.9f, 0.5f),
+                                                                          .scale = 0}});
     for (int i = 0; i < 250; ++i) {
-      const Vec offset = Vec{random.Range(-1, 1), random.Range(-1, 1), random.Range(-1, 1)} * (size * 0.7f);
-      scene.AddQuad(at + offset, RandomDirection(random) * (size * 0.12f), RandomDirection(random) * (size * 0.06f),
+      const float3 offset = float3{random.Range(-1, 1), random.Range(-1, 1), random.Range(-1, 1)} * (size * 0.7f);
+      scene.AddQuad(at + offset, RandomDirection(random) * (size * 0.1f), RandomDirection(random) * (size * 0.2f),
                     leaf);
     }
   }
 }
 
-void PointCamera(Scene& scene, Random& random, Vec eye, Vec target) {
-  const float reach = std::tan(random.LogRange(0.1f, 0.9f) / 2);
-  scene.eye = eye;
-  scene.forward = Normalize(target - eye);
-  const Vec right = Normalize(Cross(scene.forward, {0, 1, 0}));
-  scene.right = right * reach;
-  scene.up = Cross(right, scene.forward) * reach;
-  scene.filter_sigma = random.Range(0.2f, 0.5f);
-}
-
 }  // namespace
 
-int Scene::AddMaterial(const Material& material) {
-  materials.push_back(material);
-  return static_cast<int>(materials.size()) - 1;
-}
-
-void Scene::AddQuad(Vec corner, Vec u, Vec v, int material) {
-  const Vec n = Normalize(Cross(u, v));
-  triangles.push_back({corner, corner + u, corner + u + v, n, n, n, material});
-  triangles.push_back({corner, corner + u + v, corner + v, n, n, n, material});
-}
-
-void Scene::AddBox(Vec center, Vec size, const std::function<Vec(Vec)>& turn, int material) {
-  const Vec x = turn({size.x, 0, 0}), y = turn({0, size.y, 0}), z = turn({0, 0, size.z});
-  const Vec corner = center - (x + y + z) * 0.5f;
-  AddQuad(corner + z, x, y, material);
-  AddQuad(corner, y, x, material);
-  AddQuad(corner + x, y, z, material);
-  AddQuad(corner, z, y, material);
-  AddQuad(corner + y, z, x, material);
-  AddQuad(corner, x, z, material);
-}
-
-void Scene::AddSphere(Vec center, Vec radius, int material, int steps) {
-  const auto direction = [&](int i, int j) {
-    const float theta = kPi * static_cast<float>(i) / static_cast<float>(steps);
-    const float phi = 2 * kPi * static_cast<float>(j) / static_cast<float>(steps);
-    return Vec{std::sin(theta) * std::cos(phi), std::cos(theta), std::sin(theta) * std::sin(phi)};
-  };
-  const auto normal = [&](Vec d) { return Normalize({d.x / radius.x, d.y / radius.y, d.z / radius.z}); };
-  for (int i = 0; i < steps; ++i) {
-    for (int j = 0; j < steps; ++j) {
-      const Vec a = direction(i, j), b = direction(i, j + 1), c = direction(i + 1, j + 1), d = direction(i + 1, j);
-      const Vec at_a = center + a * radius, at_c = center + c * radius;
-      triangles.push_back({at_a, center + b * radius, at_c, normal(a), normal(b), normal(c), material});
-      triangles.push_back({at_a, at_c, center + d * radius, normal(a), normal(c), normal(d), material});
-    }
-  }
-}
-
-void Scene::BuildIndex(RTCDevice device) {
-  RTCGeometry geometry = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
-  auto* corners = static_cast<Vec*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3,
-                                                            sizeof(Vec), triangles.size() * 3));
-  auto* indices = static_cast<unsigned*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3,
-                                                                 3 * sizeof(unsigned), triangles.size()));
-  for (std::size_t i = 0; i < triangles.size(); ++i) {
-    const Triangle& triangle = triangles[i];
-    corners[3 * i] = triangle.a;
-    corners[3 * i + 1] = triangle.b;
-    corners[3 * i + 2] = triangle.c;
-    for (unsigned k = 0; k < 3; ++k) indices[3 * i + k] = static_cast<unsigned>(3 * i + k);
-
-    const float brightness = Luminance(materials[triangle.material].emission);
-    if (brightness <= 0) continue;
-    light_power += brightness * Length(Cross(triangle.b - triangle.a, triangle.c - triangle.a));
-    lights.push_back(static_cast<int>(i));
-    light_cdf.push_back(light_power);
-  }
-  for (float& value : light_cdf) value /= light_power;
-
-  rtcCommitGeometry(geometry);
-  index.reset(rtcNewScene(device));
-  rtcAttachGeometry(index.get(), geometry);
-  rtcReleaseGeometry(geometry);
-  rtcCommitScene(index.get());
-}
-
-Scene MakeRandomScene(Random& random, RTCDevice device) {
-  Scene scene;
-  const bool is_indoors = random.Chance(0.65f);
+void MakeRandomScene(Random& random, ccl::Scene& target) {
+  SceneBuilder scene(target);
+  const bool is_indoors = random.Chance(0.75f);
   const Room room{random.Range(3, 7), random.Range(2.4f, 3.5f), random.Range(3, 8)};
 
-  Material plain;
-  plain.texture.a = random.Color(0.5f, 0.9f, 0.25f);
-  const int wall = scene.AddMaterial(plain);
-  const int floor = random.Chance(0.6f) ? scene.AddMaterial(MakeRandomMaterial(random)) : wall;
+  const int paint = scene.AddMaterial({.texture = {.a = random.Color(0.3f, 0.9f, 0.3f)}});
+  const int floor = random.Chance(0.8f) ? scene.AddMaterial(MakeRandomMaterial(random)) : paint;
+  float3 sight{room.width / 2, 1, 0};
   if (is_indoors) {
-    AddWalls(scene, random, room, wall, floor);
+    sight = AddWalls(scene, random, room, paint, floor);
   } else {
     scene.AddQuad({-30, 0, 30}, {60, 0, 0}, {0, 0, -60}, floor);
-    if (random.Chance(0.4f)) scene.AddQuad({0, 0, 0}, {room.width, 0, 0}, {0, room.height, 0}, wall);
+    if (random.Chance(0.4f)) scene.AddQuad({0, 0, 0}, {room.width, 0, 0}, {0, room.height, 0}, paint);
   }
-  AddDaylight(scene, random, is_indoors);
-  const int num_lamps = is_indoors ? 1 + random.Below(3) : random.Below(3);
+  AddSky(random, target);
+  const int num_lamps = random.Below(is_indoors ? 4 : 2);
   for (int i = 0; i < num_lamps; ++i) AddLamp(scene, random, room, is_indoors ? room.height : random.Range(2, 5));
 
   std::vector<int> materials;
-  for (int i = 0; i < 6; ++i) materials.push_back(scene.AddMaterial(MakeRandomMaterial(random)));
-  std::vector<Vec> places(4 + random.Below(12));
-  for (Vec& at : places) {
+  for (int i = 0; i < 5; ++i) materials.push_back(scene.AddMaterial(MakeRandomMaterial(random)));
+  std::vector<float3> places(4 + random.Below(14));
+  for (float3& at : places) {
     const float size = random.LogRange(0.08f, 1);
     at = {random.Range(0.1f, 0.9f) * room.width, random.Chance(0.6f) ? size / 2 : random.Range(0, room.height * 0.8f),
-          random.Range(0.1f, 0.7f) * room.depth};
+          random.Range(0.05f, 0.7f) * room.depth};
     AddThing(scene, random, at, size, materials);
   }
+  scene.Finish();
 
-  const Vec eye{random.Range(0.15f, 0.85f) * room.width, random.Range(0.5f, is_indoors ? room.height - 0.4f : 3),
-                room.depth - 0.15f};
-  const Vec offset{random.Range(-0.4f, 0.4f), random.Range(-0.3f, 0.3f), 0};
-  PointCamera(scene, random, eye, places[random.Below(static_cast<int>(places.size()))] + offset);
-  scene.BuildIndex(device);
-  return scene;
+  const float3 eye{random.Range(0.15f, 0.85f) * room.width, random.Range(0.5f, is_indoors ? room.height - 0.4f : 3),
+                   room.depth - 0.15f};
+  if (random.Chance(0.6f)) sight = places[random.Below(static_cast<int>(places.size()))];
+  SceneBuilder::PointCamera(target, eye, sight, random.LogRange(0.12f, 0.9f));
 }
 
 }  // namespace oidn::training

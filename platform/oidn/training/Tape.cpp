@@ -12,6 +12,7 @@ using LoosePixel = float __attribute__((vector_size(16), aligned(4), may_alias))
 Vector& VectorAt(float* values) { return *reinterpret_cast<Vector*>(values); }
 const Vector& VectorAt(const float* values) { return *reinterpret_cast<const Vector*>(values); }
 LoosePixel& PixelAt(float* values) { return *reinterpret_cast<LoosePixel*>(values); }
+const LoosePixel& PixelAt(const float* values) { return *reinterpret_cast<const LoosePixel*>(values); }
 
 template <typename Function>
 void ForEachPixel(const Node& node, const Function& function) {
@@ -20,9 +21,15 @@ void ForEachPixel(const Node& node, const Function& function) {
   }
 }
 
-// Colours are seen by the network, and compared, on this scale.
+// Colours are compared on this scale, on which the network sees them as well.
 float CompressColor(float x) { return 0.25f * std::log2(1 + 16 * x); }
 float SlopeOfCompressColor(float x) { return 4 / (0.69314718f * (1 + 16 * x)); }
+
+// The slope of the absolute value, softened where nobody sees an error.
+float Sign(float x) {
+  constexpr float kVisible = 0.002f;
+  return std::clamp(x / kVisible, -1.0f, 1.0f);
+}
 
 float Sigmoid(float x) { return 1 / (1 + std::exp(-x)); }
 
@@ -112,11 +119,12 @@ float Tape::Learn(const Node& noisy, const Node& clean) {
   // The same steps as in RunNetwork.
   std::vector<Node*> seen;
   for (const auto& [first, second] : weights_.down) {
-    Node& input = seen.empty() ? Compress(noisy) : Shrink(*seen.back());
+    Node& input = seen.empty() ? Describe(noisy) : Shrink(*seen.back());
     seen.push_back(&Convolve(Convolve(input, first, true), second, true));
   }
   for (int scale = 2; scale >= 0; --scale) {
-    seen[scale] = &Convolve(Join(*seen[scale + 1], *seen[scale]), weights_.up[2 - scale], true);
+    const auto& [first, second] = weights_.up[2 - scale];
+    seen[scale] = &Convolve(Convolve(Join(*seen[scale + 1], *seen[scale]), first, true), second, true);
   }
 
   std::vector<Node*> pictures{&ApplyTrust(noisy, Convolve(*seen[0], weights_.trust, false))};
@@ -130,25 +138,29 @@ float Tape::Learn(const Node& noisy, const Node& clean) {
   targets[0]->values = clean.values;
   for (int scale = 1; scale < 5; ++scale) targets.push_back(&Shrink(*targets.back()));
 
-  // Every scale is compared, full size most.
+  // Every scale is compared, the result most.
   float loss = 0;
   Node* result = nullptr;
   for (int scale = 4; scale >= 0; --scale) {
     Node& advice = Convolve(*seen[std::max(scale - 1, 0)], weights_.advice[scale], false);
     Node& fine = Average(*pictures[scale], advice);
     result = result ? &TakeOver(fine, *result, advice) : &fine;
-    loss += Compare(*result, fine, *targets[scale], scale == 0 ? 1 : 0.15f);
+    loss += Compare(*result, fine, *targets[scale], 0.15f);
   }
+  Node& trusted = TrustAll(*result);
+  Node& smooth = Average(trusted, Convolve(*seen[0], weights_.smoothing, false));
+  loss += Compare(smooth, trusted, *targets[0], 1);
 
   for (auto step = steps_back_.rbegin(); step != steps_back_.rend(); ++step) (*step)();
   return loss;
 }
 
-Node& Tape::Compress(const Node& picture) {
-  Node& output = Add(picture.width / 2, picture.height / 2, 16);
-  ForEachPixel(picture, [&](int x, int y) {
-    float* features = output.At(x / 2, y / 2) + (y % 2 * 2 + x % 2) * 3;
-    for (int c = 0; c < 3; ++c) features[c] = CompressColor(picture.At(x, y)[c]);
+Node& Tape::Describe(const Node& picture) {
+  Node& output = Add(picture.width / 2, picture.height / 2, kSeenChannels);
+  const auto at = [&](int x, int y) { return Pixel(PixelAt(picture.At(x, y))); };
+  ForEachPixel(output, [&](int x, int y) {
+    DescribePixels({at(2 * x, 2 * y), at(2 * x + 1, 2 * y), at(2 * x, 2 * y + 1), at(2 * x + 1, 2 * y + 1)},
+                   output.At(x, y));
   });
   return output;
 }
@@ -228,6 +240,21 @@ Node& Tape::ApplyTrust(const Node& noisy, Node& trust) {
       trust.SlopeAt(x / 2, y / 2)[index(x, y)] += slope * share * (1 - share);
     });
   });
+  return output;
+}
+
+Node& Tape::TrustAll(Node& picture) {
+  Node& output = Add(picture.width, picture.height, 4);
+  ForEachPixel(picture, [&](int x, int y) {
+    std::copy_n(picture.At(x, y), 3, output.At(x, y));
+    output.At(x, y)[3] = 1;
+  });
+  steps_back_.push_back([&picture, &output] {
+    ForEachPixel(picture, [&](int x, int y) {
+      for (int c = 0; c < 3; ++c) picture.SlopeAt(x, y)[c] += output.SlopeAt(x, y)[c];
+    });
+  });
+  RepeatEdges(output);
   return output;
 }
 
@@ -326,32 +353,60 @@ Node& Tape::TakeOver(Node& fine, Node& coarse, Node& advice) {
 }
 
 float Tape::Compare(Node& result, const Node& average, const Node& clean, float weight) {
-  const int block = result.width % 4 == 0 ? 4 : 2;
-  const float per_value = weight / static_cast<float>(3 * result.width * result.height);
+  const int width = result.width, height = result.height;
+  const auto index = [width](int x, int y) { return (static_cast<std::size_t>(y) * width + x) * 3; };
+  std::vector<float> errors(index(0, height)), slopes(errors.size());
+  ForEachPixel(result, [&](int x, int y) {
+    for (int c = 0; c < 3; ++c) {
+      errors[index(x, y) + c] = CompressColor(std::max(result.At(x, y)[c], 0.0f)) - CompressColor(clean.At(x, y)[c]);
+    }
+  });
+
+  const float per_value = weight / static_cast<float>(errors.size());
   float loss = 0;
-  for (int top = 0; top < result.height; top += block) {
-    for (int left = 0; left < result.width; left += block) {
-      for (int c = 0; c < 3; ++c) {
-        // Noise that is left shows in single pixels, blotches in the sum of a block.
-        float differences[16], sum = 0;
-        for (int i = 0; i < block * block; ++i) {
-          const int x = left + i % block, y = top + i / block;
-          differences[i] = CompressColor(std::max(result.At(x, y)[c], 0.0f)) - CompressColor(clean.At(x, y)[c]);
-          loss += per_value * std::abs(differences[i]);
-          sum += differences[i];
-        }
-        loss += per_value * std::abs(sum);
-        for (int i = 0; i < block * block; ++i) {
-          const int x = left + i % block, y = top + i / block;
-          // Where large terms cancel, the true slope would throw training off its way.
-          const float* value = result.At(x, y);
-          const float brightness = std::max({std::abs(value[c]), average.At(x, y)[c], 0.1f * value[3]});
-          const float direction = (differences[i] > 0 ? 1.0f : -1.0f) + (sum > 0 ? 1.0f : -1.0f);
-          result.SlopeAt(x, y)[c] += per_value * direction * SlopeOfCompressColor(brightness);
+  // Noise that is left shows in single pixels and as steps between them, ...
+  for (std::size_t i = 0; i < errors.size(); ++i) {
+    loss += per_value * std::abs(errors[i]);
+    slopes[i] += Sign(errors[i]);
+  }
+  constexpr float kStepWeight = 0.5f;
+  const auto compare_step = [&](std::size_t from, std::size_t to) {
+    for (int c = 0; c < 3; ++c) {
+      const float step = errors[to + c] - errors[from + c], slope = kStepWeight * Sign(step);
+      loss += per_value * slope * step;
+      slopes[to + c] += slope;
+      slopes[from + c] -= slope;
+    }
+  };
+  ForEachPixel(result, [&](int x, int y) {
+    if (x > 0) compare_step(index(x - 1, y), index(x, y));
+    if (y > 0) compare_step(index(x, y - 1), index(x, y));
+  });
+  // ... blotches in the mean of blocks, and the more the larger they are.
+  for (const int block : {2, 4, 8, 16}) {
+    if (width % block != 0 || height % block != 0) break;
+    for (int top = 0; top < height; top += block) {
+      for (int left = 0; left < width; left += block) {
+        for (int c = 0; c < 3; ++c) {
+          float sum = 0;
+          for (int i = 0; i < block * block; ++i) sum += errors[index(left + i % block, top + i / block) + c];
+          constexpr float kBlockWeight = 0.5f;
+          const float slope = kBlockWeight * Sign(sum / static_cast<float>(block * block));
+          loss += per_value * slope * sum;
+          for (int i = 0; i < block * block; ++i) slopes[index(left + i % block, top + i / block) + c] += slope;
         }
       }
     }
   }
+
+  ForEachPixel(result, [&](int x, int y) {
+    const float* value = result.At(x, y);
+    for (int c = 0; c < 3; ++c) {
+      // Where large terms cancel, the true slope would throw training off its way.
+      const float brightness = std::max({std::abs(value[c]), average.At(x, y)[c], 0.1f * value[3]});
+      result.SlopeAt(x, y)[c] += per_value * slopes[index(x, y) + c] * SlopeOfCompressColor(brightness);
+    }
+  });
   return loss;
 }
 

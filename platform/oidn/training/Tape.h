@@ -48,7 +48,7 @@ class Tape {
  private:
   Node& Add(int width, int height, int channels) { return nodes_.emplace_back(width, height, channels); }
 
-  Node& Compress(const Node& picture);
+  Node& Describe(const Node& picture);
   Node& Convolve(Node& input, const Layer& layer, bool cut_negative);
   Node& Shrink(Node& input);
   Node& Join(Node& coarse, Node& fine);
@@ -56,6 +56,7 @@ class Tape {
   // The fourth component of these is how large the terms are that the brightest colour is made of.
   Node& Average(Node& picture, Node& advice);
   Node& TakeOver(Node& fine, Node& coarse, Node& advice);
+  Node& TrustAll(Node& picture);
   void RepeatEdges(Node& picture);
   // `average` is the result without what it took over from coarser scales.
   float Compare(Node& result, const Node& average, const Node& clean, float weight);

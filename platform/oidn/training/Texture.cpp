@@ -1,11 +1,11 @@
 #include "Texture.h"
 
-#include <numbers>
-
+#include "util/math.h"
 namespace oidn::training {
 namespace {
 
-constexpr float kPi = std::numbers::pi_v<float>;
+using ccl::float3;
+using ccl::kPi;
 
 float Hash(int x, int y, int seed) {
   auto h = static_cast<std::uint32_t>(x) * 374761393u + static_cast<std::uint32_t>(y) * 668265263u +
@@ -32,13 +32,17 @@ float Fractal(float x, float y, int seed) {
 
 }  // namespace
 
-Vec Texture::At(float s, float t) const {
-  const float u = (s * turn_cos - t * turn_sin) * scale, v = (s * turn_sin + t * turn_cos) * scale;
+float3 Texture::At(float s, float t) const {
+  const float u = s * turn_cos - t * turn_sin, v = s * turn_sin + t * turn_cos;
   const float fu = u - std::floor(u), fv = v - std::floor(v);
   const int iu = static_cast<int>(std::floor(u)), iv = static_cast<int>(std::floor(v));
   switch (pattern) {
     case Pattern::kPlain:
       return a;
+    case Pattern::kLeaf: {
+      const float side = std::abs(fu - .5f);
+      return side < .015f || std::fmod(side + fv, .12f) < .015f ? b : a;
+    }
     case Pattern::kCheckers:
       return ((iu + iv) & 1) ? a : b;
     case Pattern::kStripes:
@@ -47,11 +51,11 @@ Vec Texture::At(float s, float t) const {
       const float plank = Hash(iu / 2, 0, seed);
       const float rings = std::sin((u * 6 + 2 * Fractal(u, v * .2f + plank * 9, seed)) * 7);
       const float grain = Fractal(u * 40, v * 2 + plank * 31, seed + 7);
-      const Vec c = Mix(a, b, std::clamp(.4f + .25f * rings + .5f * (grain - .5f) + .3f * (plank - .5f), 0.f, 1.f));
+      const float3 c = mix(a, b, std::clamp(.4f + .25f * rings + .5f * (grain - .5f) + .3f * (plank - .5f), 0.f, 1.f));
       return (iu % 2 == 0 && fu < .02f) ? c * .2f : c;
     }
     case Pattern::kMarble:
-      return Mix(a, b, .5f + .5f * std::sin(8 * Fractal(u, v, seed) + u * 3) * Fractal(u * 3, v * 3, seed + 9));
+      return mix(a, b, .5f + .5f * std::sin(8 * Fractal(u, v, seed) + u * 3) * Fractal(u * 3, v * 3, seed + 9));
     case Pattern::kBricks: {
       const float row = v * 2, shifted = u + (static_cast<int>(std::floor(row)) & 1) * .5f;
       const float x = shifted - std::floor(shifted), y = row - std::floor(row);
@@ -70,7 +74,7 @@ Vec Texture::At(float s, float t) const {
     case Pattern::kGrid:
       return fu < width * .1f || fv < width * .1f ? b : a;
     case Pattern::kWeave:
-      return Mix(a, b, .5f + .25f * std::copysign(1.f, fu - .5f) + .2f * std::copysign(1.f, fv - .5f));
+      return mix(a, b, .5f + .25f * std::copysign(1.f, fu - .5f) + .2f * std::copysign(1.f, fv - .5f));
     case Pattern::kCells: {
       float nearest = 9, second = 9;
       for (int y = -1; y <= 1; ++y) {
@@ -82,7 +86,7 @@ Vec Texture::At(float s, float t) const {
             second = std::min(second, d);
         }
       }
-      return second - nearest < .08f ? b : Mix(a, b, nearest * .5f);
+      return second - nearest < .08f ? b : mix(a, b, nearest * .5f);
     }
     case Pattern::kCount:
       break;
@@ -90,11 +94,16 @@ Vec Texture::At(float s, float t) const {
   return a;
 }
 
+float Texture::OpacityAt(float s, float t) const {
+  if (pattern != Pattern::kLeaf) return 1;
+  return std::abs(s - .5f) < .45f * std::sin(kPi * t) * (1 - .4f * t) ? 1.f : 0.f;
+}
+
 Texture MakeRandomTexture(Random& random, float plain) {
   Texture texture;
   texture.pattern = random.Chance(plain)
                         ? Pattern::kPlain
-                        : static_cast<Pattern>(1 + random.Below(static_cast<int>(Pattern::kCount) - 1));
+                        : static_cast<Pattern>(2 + random.Below(static_cast<int>(Pattern::kCount) - 2));
   const float saturation = random.Chance(.4f) ? .1f : .8f;
   texture.a = random.Color(.3f, .9f, saturation);
   texture.b = random.Chance(.5f) ? texture.a * random.Range(.3f, .95f) : random.Color(.02f, .9f, saturation);

@@ -1,32 +1,35 @@
 // Trains the denoiser's network on random scenes:
-//   denoiser_training WEIGHTS MINUTES [THREADS]
-// WEIGHTS is a file of half floats, weights.bin for example. If it exists, training goes on from there. Of the time, a
-// third goes into rendering examples.
+//   denoiser_training render VIEWS MINUTES [THREADS]
+//   denoiser_training train WEIGHTS VIEWS MINUTES [THREADS]
+// The first adds renders to the file VIEWS. WEIGHTS is a file of half floats, weights.bin for example; if it exists,
+// training goes on from there.
 #include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <memory>
 #include <mutex>
 #include <random>
+#include <stdexcept>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "Examples.h"
 #include "Half.h"
+#include "Optimizer.h"
 #include "Tape.h"
+#include "View.h"
 
 namespace oidn::training {
 namespace {
 
 constexpr int kExamplesAtOnce = 6;
-constexpr float kLearningRate = 1e-3f;
-constexpr float kLargestSlope = 0.06f;   // of all weights together; not much more than the usual one
-constexpr float kSmallestSlope = 1e-6f;  // of one weight; what is below is noise, and must not be amplified
 
 using Clock = std::chrono::steady_clock;
 
@@ -34,6 +37,7 @@ std::vector<float> ReadOrMakeWeights(const std::string& path) {
   std::vector<float> values(kNumWeights);
   if (std::ifstream file(path, std::ios::binary); file) {
     std::vector<std::uint16_t> halves(kNumWeights);
+    if (std::filesystem::file_size(path) != halves.size() * 2) throw std::runtime_error(path + " fits another network");
     file.read(reinterpret_cast<char*>(halves.data()), std::ssize(halves) * 2);
     std::ranges::transform(halves, values.begin(), HalfToFloat);
     return values;
@@ -56,84 +60,50 @@ void WriteWeights(const std::string& path, const std::vector<float>& values) {
   std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(halves.data()), std::ssize(halves) * 2);
 }
 
-// Adam, with an average of the weights over the last steps as the result.
-class Optimizer {
- public:
-  explicit Optimizer(std::vector<float> values)
-      : values_(std::move(values)),
-        average_(values_),
-        mean_(values_.size()),
-        square_(values_.size()),
-        change_(values_.size()) {}
-
-  const std::vector<float>& GetValues() const { return values_; }
-  const std::vector<float>& GetAverage() const { return average_; }
-
-  void Step(const std::vector<float>& slopes, float time_left) {
-    double length = 0;
-    for (const float slope : slopes) length += static_cast<double>(slope) * slope;
-    length = std::sqrt(length);
-    if (!std::isfinite(length)) return;
-
-    ++num_steps_;
-    const auto steps = static_cast<float>(num_steps_);
-    const float scale = std::min(1.0f, kLargestSlope / (static_cast<float>(length) + 1e-12f));
-    const float rate = kLearningRate * std::min(1.0f, steps / 100) * std::max(time_left, 0.01f);
-    const float mean_so_far = 1 - std::pow(0.9f, steps), square_so_far = 1 - std::pow(0.99f, steps);
-    for (std::size_t i = 0; i < values_.size(); ++i) {
-      const float slope = slopes[i] * scale;
-      mean_[i] += 0.1f * (slope - mean_[i]);
-      square_[i] += 0.01f * (slope * slope - square_[i]);
-      change_[i] = mean_[i] / mean_so_far / (std::sqrt(square_[i] / square_so_far) + kSmallestSlope);
-    }
-    ForEachLayer(ArrangeWeights(values_.data()), [&](const Layer& layer) { Center(layer); });
-    for (std::size_t i = 0; i < values_.size(); ++i) {
-      values_[i] -= rate * change_[i];
-      average_[i] += (num_steps_ < 300 ? 0.02f : 0.003f) * (values_[i] - average_[i]);
-    }
-  }
-
- private:
-  // Features are never negative: if all weights of an output grew together, so would all features, layer by layer. So
-  // the weights of each output keep their sum.
-  void Center(const Layer& layer) {
-    float* change = change_.data() + (layer.weights - values_.data());
-    const std::ptrdiff_t num_inputs = (layer.bias - layer.weights) / layer.out_channels;
-    for (int output = 0; output < layer.out_channels; ++output) {
-      float sum = 0;
-      for (std::ptrdiff_t i = 0; i < num_inputs; ++i) sum += change[i * layer.out_channels + output];
-      const float mean = sum / static_cast<float>(num_inputs);
-      for (std::ptrdiff_t i = 0; i < num_inputs; ++i) change[i * layer.out_channels + output] -= mean;
-    }
-  }
-
-  std::vector<float> values_, average_, mean_, square_, change_;
-  long num_steps_ = 0;
-};
-
 template <typename Function>
 void RunOnThreads(int count, const Function& function) {
   std::vector<std::jthread> threads;
   for (int i = 0; i < count; ++i) threads.emplace_back([&function, i] { function(i); });
 }
 
-Examples RenderExamples(int num_threads, Clock::time_point end) {
-  std::vector<Examples> parts(num_threads);
-  const RTCDevice device = rtcNewDevice("threads=1,set_affinity=0");
-  const auto first_seed = static_cast<std::uint64_t>(std::time(nullptr)) << 20;
-  RunOnThreads(num_threads, [&](int thread) {
-    for (std::uint64_t i = 0; Clock::now() < end || parts[thread].Count() == 0; ++i) {
-      parts[thread].Render(first_seed + i * num_threads + thread, device);
+void RenderViews(const std::string& path, int num_threads, Clock::time_point end) {
+  std::ofstream file(path, std::ios::binary | std::ios::app);
+  std::mutex mutex;
+  std::uint64_t next_seed = static_cast<std::uint64_t>(std::time(nullptr)) << 20;
+  int num_views = 0;
+  RunOnThreads(num_threads, [&](int) {
+    const auto view = std::make_unique<View>();
+    while (Clock::now() < end) {
+      const std::uint64_t seed = [&] {
+        const std::lock_guard lock(mutex);
+        return next_seed++;
+      }();
+      if (!RenderRandomView(seed, *view)) continue;
+      const std::lock_guard lock(mutex);
+      file.write(reinterpret_cast<const char*>(view.get()), sizeof(View));
+      ++num_views;
     }
   });
-  rtcReleaseDevice(device);
-
-  Examples all;
-  for (Examples& part : parts) all.Take(std::move(part));
-  return all;
+  std::printf("%d views\n", num_views);
 }
 
-void Train(const Examples& examples, const std::string& path, int num_threads, Clock::time_point end) {
+// Views with what they show.
+struct Lesson {
+  View view;
+  CleanView clean;
+};
+
+std::vector<Lesson> ReadLessons(const std::string& path, int num_threads) {
+  std::vector<Lesson> lessons(std::filesystem::file_size(path) / sizeof(View));
+  std::ifstream file(path, std::ios::binary);
+  for (Lesson& lesson : lessons) file.read(reinterpret_cast<char*>(&lesson.view), sizeof(View));
+  RunOnThreads(num_threads, [&](int thread) {
+    for (std::size_t i = thread; i < lessons.size(); i += num_threads) lessons[i].clean = RemoveNoise(lessons[i].view);
+  });
+  return lessons;
+}
+
+void Train(const std::vector<Lesson>& lessons, const std::string& path, int num_threads, Clock::time_point end) {
   using Seconds = std::chrono::duration<float>;
   const Clock::time_point start = Clock::now();
   Optimizer optimizer(ReadOrMakeWeights(path));
@@ -153,7 +123,8 @@ void Train(const Examples& examples, const std::string& path, int num_threads, C
       std::vector<float> slopes(values.size());
       float loss = 0;
       for (int i = 0; i < kExamplesAtOnce; ++i) {
-        const Example example = examples.Pick(random);
+        const Lesson& lesson = lessons[random.Below(static_cast<int>(lessons.size()))];
+        const Example example = MakeExample(lesson.view, lesson.clean, random);
         loss += Tape(values.data(), slopes.data()).Learn(example.noisy, example.clean) / kExamplesAtOnce;
       }
       for (float& slope : slopes) slope /= kExamplesAtOnce;
@@ -180,16 +151,24 @@ void Train(const Examples& examples, const std::string& path, int num_threads, C
 
 int main(int argc, char** argv) {
   using namespace oidn::training;
-  if (argc < 3) {
-    std::fputs("denoiser_training WEIGHTS MINUTES [THREADS]\n", stderr);
+  const std::vector<std::string> arguments(argv + 1, argv + argc);
+  const std::size_t first = arguments.empty() ? 0 : arguments[0] == "render" ? 2 : arguments[0] == "train" ? 3 : 0;
+  if (first == 0 || arguments.size() <= first) {
+    std::fputs(
+        "denoiser_training render VIEWS MINUTES [THREADS]\n"
+        "denoiser_training train WEIGHTS VIEWS MINUTES [THREADS]\n",
+        stderr);
     return 2;
   }
-  const auto time =
-      std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double, std::ratio<60>>(std::atof(argv[2])));
-  const int num_threads = argc > 3 ? std::atoi(argv[3]) : static_cast<int>(std::thread::hardware_concurrency());
-  const Clock::time_point start = Clock::now();
-
-  const Examples examples = RenderExamples(num_threads, start + time / 3);
-  std::printf("%zu examples\n", examples.Count());
-  Train(examples, argv[1], num_threads, start + time);
+  const std::chrono::duration<double, std::ratio<60>> minutes(std::stod(arguments[first]));
+  const auto time = std::chrono::duration_cast<Clock::duration>(minutes);
+  const int num_threads = arguments.size() > first + 1 ? std::stoi(arguments[first + 1])
+                                                       : static_cast<int>(std::thread::hardware_concurrency());
+  if (arguments[0] == "render") {
+    RenderViews(arguments[1], num_threads, Clock::now() + time);
+  } else {
+    const std::vector<Lesson> lessons = ReadLessons(arguments[2], num_threads);
+    std::printf("%zu views\n", lessons.size());
+    Train(lessons, arguments[1], num_threads, Clock::now() + time);
+  }
 }

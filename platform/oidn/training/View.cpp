@@ -1,0 +1,137 @@
+#include "View.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <memory>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "Half.h"
+#include "Random.h"
+#include "Scene.h"
+#include "session/session.h"
+
+namespace oidn::training {
+namespace {
+
+// Keeps the last picture.
+class Screen final : public ccl::DisplayDriver {
+ public:
+  void next_tile_begin() override {}
+  bool update_begin(const Params& params, int, int) override {
+    pixels.resize(static_cast<std::size_t>(params.size.x) * params.size.y);
+    return true;
+  }
+  void update_end() override {}
+  ccl::half4* map_texture_buffer() override { return pixels.data(); }
+  void unmap_texture_buffer() override {}
+  void zero() override {}
+  void draw(const Params&) override {}
+
+  std::vector<ccl::half4> pixels;
+};
+
+void SetUpLikeTheProduct(ccl::Scene& scene) {
+  scene.film->set("filter_type", ccl::FILTER_GAUSSIAN);
+  scene.film->set("filter_width", 2.5f);
+  for (const char* limit : {"max_bounce", "max_diffuse_bounce", "max_glossy_bounce"}) scene.integrator->set(limit, 5);
+  scene.integrator->set("transparent_max_bounce", 64);
+  scene.integrator->set("filter_glossy", 1.0f);
+  scene.integrator->set("sample_clamp_direct", 10.0f);
+  scene.integrator->set("sample_clamp_indirect", 10.0f);
+}
+
+// The renderer's random numbers depend on a pixel's place in the picture: a margin on both sides makes other ones.
+void Render(ccl::Session& session, const Screen& screen, int samples, int margin, View::Image& image) {
+  constexpr int kSize = View::kSize;
+  const int width = kSize + 2 * margin;
+  ccl::SessionParams params = session.rendered_params();
+  params.samples = samples;
+  {
+    const std::lock_guard lock(session.scene->mutex);
+    session.scene->camera->set("full_width", width);
+    session.scene->camera->set("full_height", kSize);
+    session.scene->camera->compute_auto_viewplane();
+    session.progress.set_status("");
+    session.reset(params, {width, kSize, width, kSize});
+  }
+  while (session.progress.get_status() != "Rendering Done") std::this_thread::sleep_for(std::chrono::milliseconds(1));
+
+  for (int y = 0; y < kSize; ++y) {
+    for (int x = 0; x < kSize; ++x) {
+      const ccl::half4 pixel = screen.pixels[static_cast<std::size_t>(y) * width + margin + x];
+      const std::uint16_t color[] = {pixel.x, pixel.y, pixel.z};
+      std::ranges::copy(color, image[y][x]);
+    }
+  }
+}
+
+float Brightness(const std::uint16_t (&color)[3]) {
+  return (HalfToFloat(color[0]) + HalfToFloat(color[1]) + HalfToFloat(color[2])) / 3;
+}
+
+// How far two renders differ, from 0 to 1, where there is light in any of them.
+float MeasureNoise(const View::Image& first, const View::Image& second) {
+  float sum = 0;
+  int num_lit = 0;
+  for (int y = 0; y < View::kSize; ++y) {
+    for (int x = 0; x < View::kSize; ++x) {
+      const float a = Brightness(first[y][x]), b = Brightness(second[y][x]);
+      if (a + b <= 1e-4f) continue;
+      sum += std::abs(a - b) / (a + b);
+      ++num_lit;
+    }
+  }
+  return num_lit > View::kSize * View::kSize / 2 ? sum / static_cast<float>(num_lit) : 1;
+}
+
+// Brings the middle tones to where a photographer would have them.
+void Expose(View& view) {
+  double sum = 0;
+  int num_lit = 0;
+  for (const auto& row : view.batches[View::kNumBatches - 1]) {
+    for (const auto& color : row) {
+      const float brightness = Brightness(color);
+      if (brightness <= 1e-5f) continue;
+      sum += std::log(brightness);
+      ++num_lit;
+    }
+  }
+  const float exposure = 0.18f / static_cast<float>(std::exp(sum / num_lit));
+  std::uint16_t* values = &view.batches[0][0][0][0];
+  std::transform(values, values + sizeof(view.batches) / sizeof(*values), values,
+                 [exposure](std::uint16_t value) { return FloatToHalf(exposure * HalfToFloat(value)); });
+}
+
+}  // namespace
+
+bool RenderRandomView(std::uint64_t seed, View& view) {
+  Random random(seed);
+  ccl::SessionParams params;
+  params.device.cpu_threads = 1;
+  ccl::Session session(params, {});
+  MakeRandomScene(random, *session.scene);
+  SetUpLikeTheProduct(*session.scene);
+  auto driver = std::make_unique<Screen>();
+  const Screen& screen = *driver;
+  session.set_display_driver(std::move(driver));
+  session.start();
+
+  constexpr float kMaxNoise = 0.55f;
+  for (int batch = 0; batch < View::kNumBatches; ++batch) {
+    Render(session, screen, View::kSamples[batch], batch, view.batches[batch]);
+    if (batch == 1 && MeasureNoise(view.batches[0], view.batches[1]) > kMaxNoise) return false;
+  }
+  Expose(view);
+
+  constexpr int kSurfaceSamples = 16;
+  session.scene->film->set("display_pass", static_cast<int>(ccl::PASS_DENOISING_ALBEDO));
+  Render(session, screen, kSurfaceSamples, 0, view.albedo);
+  session.scene->film->set("display_pass", static_cast<int>(ccl::PASS_NORMAL));
+  Render(session, screen, kSurfaceSamples, 0, view.normals);
+  return true;
+}
+
+}  // namespace oidn::training
