@@ -22,7 +22,7 @@ void MergeNormals(Emitter& all, const Emitter& other) {
   }
   const float merged = 0.5f * (between + angle_a + angle_b);
   const float3 sideways = safe_normalize(other.axis - all.axis * dot(all.axis, other.axis));
-  if (merged >= kPi || is_zero(sideways)) {
+  if (merged >= 0.75f * kPi || is_zero(sideways)) {
     all.cos_normals = -1;
     return;
   }
@@ -84,6 +84,7 @@ Emitter LightTree::Build(const std::vector<Emitter>& emitters, uint32_t* begin, 
 
   Emitter all;
   Node filled{};
+  filled.shines_evenly = true;
   for (int i = 0; i < count; ++i) {
     uint32_t* const part_end = end - begin > kWidth ? bounds[i + 1] : begin + i + 1;
     if (bounds[i] == part_end) continue;
@@ -109,40 +110,44 @@ Emitter LightTree::Build(const std::vector<Emitter>& emitters, uint32_t* begin, 
 void LightTree::Node::Set(int child, const Emitter& emitter) {
   const float3 center = (emitter.box.low + emitter.box.high) * 0.5f;
   x[child] = center.x, y[child] = center.y, z[child] = center.z;
-  radius2[child] = std::max(len_squared(emitter.box.high - center), 1e-12f);
+  radius[child] = std::max(len(emitter.box.high - center), 1e-6f);
   axis_x[child] = emitter.axis.x, axis_y[child] = emitter.axis.y, axis_z[child] = emitter.axis.z;
   cos_normals[child] = emitter.cos_normals;
   sin_normals[child] = safe_sqrt(1 - sqr(emitter.cos_normals));
   cos_emission[child] = emitter.cos_emission;
+  shines_evenly = shines_evenly && emitter.cos_normals <= -1;
   intensity[child] = emitter.intensity;
 }
 
 float LightTree::Node::Weigh(const Receiver& receiver, float (&importance)[kWidth]) const {
   const float3 p = receiver.position, n = receiver.normal;
   const float two_sided = receiver.two_sided ? 1.0f : 0.0f;
+  float cos_axis[kWidth], sin_box[kWidth];
   for (int i = 0; i < kWidth; ++i) {
     const float dx = p.x - x[i], dy = p.y - y[i], dz = p.z - z[i];
-    const float distance2 = std::max(dx * dx + dy * dy + dz * dz, 1e-20f), scale = 1 / std::sqrt(distance2);
-    const float sin2_box = std::min(radius2[i] / distance2, 1.0f);
-    const float sin_box = std::sqrt(sin2_box), cos_box = std::sqrt(1 - sin2_box);
+    const float scale = 1 / std::sqrt(std::max(dx * dx + dy * dy + dz * dz, 1e-20f));
+    sin_box[i] = std::min(radius[i] * scale, 1.0f);
+    cos_axis[i] = (axis_x[i] * dx + axis_y[i] * dy + axis_z[i] * dz) * scale;
 
-    // The least angle at which light can leave: less than that with the axis by the spread of the normals and by the
-    // size of the emitter.
-    const float cos_axis = std::min((axis_x[i] * dx + axis_y[i] * dy + axis_z[i] * dz) * scale, 1.0f);
-    const float to_normal =
-        cos_axis * cos_normals[i] + std::sqrt(std::max(1 - cos_axis * cos_axis, 0.0f)) * sin_normals[i];
-    const float cos_normal = cos_axis > cos_normals[i] ? 1.0f : std::min(to_normal, 1.0f);
-    const float to_box = cos_normal * cos_box + std::sqrt(1 - cos_normal * cos_normal) * sin_box;
-    const float cos_leaving = cos_normal > cos_box ? 1.0f : to_box;
-
-    // The same for the angle at which it arrives.
-    const float cos_receiver = std::clamp(-(n.x * dx + n.y * dy + n.z * dz) * scale, -1.0f, 1.0f);
-    const float cos_side = std::max(cos_receiver, -cos_receiver * two_sided);
-    const float to_side = cos_side * cos_box + std::sqrt(1 - cos_side * cos_side) * sin_box;
-    const float cos_arriving = std::max(cos_side > cos_box ? 1.0f : to_side, 0.0f);
-
-    const float outside = cos_leaving > cos_emission[i] ? cos_leaving * cos_arriving / distance2 : 0.0f;
-    importance[i] = intensity[i] * (distance2 > radius2[i] ? outside : 1 / radius2[i]);
+    // Some of a large emitter may be above the horizon, or nearer to the zenith, when its middle is not.
+    const float cos_middle = -(n.x * dx + n.y * dy + n.z * dz) * scale;
+    const float cos_side = std::max(cos_middle, -cos_middle * two_sided);
+    const float cos_arriving = std::clamp(cos_side + sin_box[i], 0.0f, 1.0f);
+    const float nearness = std::min(scale, 1 / radius[i]);
+    importance[i] = intensity[i] * (sin_box[i] < 1 ? cos_arriving : 1.0f) * (nearness * nearness);
+  }
+  if (!shines_evenly) {
+    for (int i = 0; i < kWidth; ++i) {
+      // The least angle at which light can leave: less than that with the axis by the spread of the normals and by the
+      // size of the emitter.
+      const float cosine = std::min(cos_axis[i], 1.0f);
+      const float to_normal =
+          cosine * cos_normals[i] + std::sqrt(std::max(1 - cosine * cosine, 0.0f)) * sin_normals[i];
+      const float cos_normal = cosine > cos_normals[i] ? 1.0f : to_normal;
+      const float cos_leaving = std::min(cos_normal + sin_box[i], 1.0f);
+      const float leaving = cos_leaving > cos_emission[i] ? cos_leaving : 0.0f;
+      importance[i] *= sin_box[i] < 1 ? leaving : 1.0f;
+    }
   }
   return importance[0] + importance[1] + importance[2] + importance[3];
 }

@@ -63,7 +63,7 @@ class LightTree {
       for (int i = 0; i < node.child_count; ++i) {
         const float3 to_center = float3{node.x[i], node.y[i], node.z[i]} - origin;
         const float along = std::max(dot(to_center, direction), 0.0f);
-        if (len_squared(to_center - direction * along) > node.radius2[i] * 1.0001f) continue;
+        if (len_squared(to_center - direction * along) > sqr(node.radius[i]) * 1.0001f) continue;
         if (node.children[i] & kLeaf) {
           visit(node.children[i] & ~kLeaf);
         } else {
@@ -79,12 +79,13 @@ class LightTree {
 
   // Emitters or groups, as arrays by child for the sake of vector instructions. Places without a child are dark.
   struct Node {
-    float x[kWidth], y[kWidth], z[kWidth], radius2[kWidth];  // sphere around the box
+    float x[kWidth], y[kWidth], z[kWidth], radius[kWidth];  // sphere around the box
     float axis_x[kWidth], axis_y[kWidth], axis_z[kWidth];
     float cos_normals[kWidth], sin_normals[kWidth], cos_emission[kWidth];
     float intensity[kWidth];
     uint32_t children[kWidth];  // index of a node, or of an emitter with kLeaf
     int child_count;
+    bool shines_evenly;  // all children do, in all directions
 
     void Set(int child, const Emitter& emitter);
     // Returns the sum.

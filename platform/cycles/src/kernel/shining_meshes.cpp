@@ -17,6 +17,39 @@ bool Shines(const SceneData& scene, uint32_t shader) {
   return program && !(is_zero(program->mean_emission) && is_zero(program->mean_emission_behind));
 }
 
+// Tells whether triangles enclose a volume. By the divergence theorem the integral of the normals over a closed surface
+// is zero, and that of the normals times the places is the volume, on each axis.
+class Enclosure {
+ public:
+  void Add(const float3 (&corners)[3]) {
+    if (area_ == 0) origin_ = corners[0];
+    const float3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]) * 0.5f;
+    const float3 place = (corners[0] + corners[1] + corners[2]) * (1.0f / 3) - origin_;
+    const double n[3] = {normal.x, normal.y, normal.z}, p[3] = {place.x, place.y, place.z};
+    for (int i = 0; i < 3; ++i) {
+      normals_[i] += n[i];
+      for (int j = 0; j < 3; ++j) moments_[i][j] += n[i] * p[j];
+    }
+    area_ += len(normal);
+  }
+
+  // Less than zero when the fronts are inside, zero for open surfaces.
+  double Volume() const {
+    const double volume = (moments_[0][0] + moments_[1][1] + moments_[2][2]) / 3;
+    for (int i = 0; i < 3; ++i) {
+      if (std::abs(normals_[i]) > 1e-3 * area_) return 0;
+      for (int j = 0; j < 3; ++j) {
+        if (std::abs(moments_[i][j] - (i == j ? volume : 0)) > 1e-2 * std::abs(volume)) return 0;
+      }
+    }
+    return volume;
+  }
+
+ private:
+  float3 origin_;
+  double normals_[3] = {}, moments_[3][3] = {}, area_ = 0;
+};
+
 // Where a direction from the viewer meets a triangle, as parts of its edges. The corner is relative to the viewer.
 // Directions on the border are pulled inside.
 float2 Meet(float3 corner, float3 edge_x, float3 edge_y, float3 direction) {
@@ -93,6 +126,7 @@ std::unique_ptr<ShiningMeshes::Part> ShiningMeshes::MakePart(const SceneData& sc
   std::vector<Emitter> emitters;
   float3 last[3];  // corners of the triangle before
   uint32_t last_shader = 0;
+  Enclosure enclosure;
   for (uint32_t t = 0; 3 * size_t{t} + 2 < vertices.size(); ++t) {
     const uint32_t shader = surfaces.FindShader(instance, t);
     if (!Shines(scene, shader)) continue;
@@ -107,6 +141,7 @@ std::unique_ptr<ShiningMeshes::Part> ShiningMeshes::MakePart(const SceneData& sc
     if (!is_valid) continue;
     const float3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]);
     if (!(len(normal) > 0)) continue;
+    enclosure.Add(corners);
 
     // Most lamps are rectangles, which are sampled with less noise as a whole.
     Patch* const before = part->patches.empty() ? nullptr : &part->patches.back();
@@ -120,14 +155,22 @@ std::unique_ptr<ShiningMeshes::Part> ShiningMeshes::MakePart(const SceneData& sc
     const ShaderProgram& program = *scene.shaders[shader];
     const float front = luminance(program.mean_emission), behind = luminance(program.mean_emission_behind);
     emitter.intensity = 0.5f * len(normal) * std::max(front, behind);
-    if (front == 0 || behind == 0) {
-      emitter.axis = safe_normalize(front > 0 ? normal : -normal, {0, 0, 1});
-      emitter.cos_normals = 1;
-    }
+    emitter.axis = safe_normalize(front > 0 ? normal : -normal, {0, 0, 1});
+    if (front == 0 || behind == 0) emitter.cos_normals = 1;
     emitters.push_back(emitter);
     part->patches.push_back({t});
     std::copy_n(corners, 3, last);
     last_shader = shader;
+  }
+
+  // Of a body that shines on both sides of its surface only the outside is worth light samples: who is inside sees it
+  // wherever a scattered ray goes.
+  if (const double volume = enclosure.Volume(); volume != 0) {
+    for (Emitter& emitter : emitters) {
+      if (emitter.cos_normals == 1) continue;
+      if (volume < 0) emitter.axis = -emitter.axis;
+      emitter.cos_normals = 1;
+    }
   }
   part->tree = LightTree(emitters);
   return part->tree.empty() ? nullptr : std::move(part);
