@@ -258,6 +258,18 @@ TEST(ShaderValues, NormalMapOfHalfTheStrengthBendsHalfWay) {
   ExpectNear(test.Render(1).Color(0, 0), {std::sin(ccl::kPi / 8), -std::cos(ccl::kPi / 8), 0}, "normal");
 }
 
+TEST(ShaderValues, NormalMapsKeepTheirReliefOnMirroredObjects) {
+  TestScene test(1, 1);
+  ccl::Mesh* wall = test.AddWall(test.AddGlow([](ShaderGraph& graph) {
+    auto* map = graph.create_node<ccl::NormalMapNode>();
+    map->set("color", ccl::make_float3(0.5f, 1, 1));  // 45 degrees upwards
+    return map->output("Normal");
+  }));
+  wall->set("tangent", ccl::array<float3>(6, {1, 0, 0}));
+  test.scene().objects.front()->set("tfm", ccl::Transform{{-1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}});
+  ExpectNear(test.Render(1).Color(0, 0), {0, -std::sqrt(0.5f), std::sqrt(0.5f)}, "normal");
+}
+
 TEST(ShaderValues, FresnelGrowsTowardsTheEdge) {
   const auto show = [](float3 from) {
     TestScene test(1, 1);

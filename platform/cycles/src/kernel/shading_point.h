@@ -36,8 +36,10 @@ struct ShadingPoint {
   float3 object_normal;    // interpolated, unit, the mesh's own side
   float3 object_incoming;  // lights only: `incoming` in the light's frame
 
-  float3 tangent;          // world space, along u, unit; zero when the mesh has none
-  float tangent_sign = 1;  // bitangent = sign * cross(normal, tangent)
+  float3 tangent;  // world space, along u, unit; zero when the mesh has none
+  // What the colours of a normal map stand for: along u, along v and outwards, as they lie in the world. The object's
+  // transform may have stretched and skewed them. Zero when the mesh has no tangents.
+  float3 map_axes[3];
 
   // How the place changes over a pixel, in two directions along the surface: bump maps evaluate their height there.
   struct Change {

@@ -84,12 +84,18 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
     const int* vertices = mesh.triangles + corner;
     point.object_position =
         Interpolate(mesh.positions[vertices[0]], mesh.positions[vertices[1]], mesh.positions[vertices[2]], hit);
-    if (!is_smooth) point.object_normal = safe_normalize(ObjectNormal(mesh, hit.triangle), {0, 0, 1});
+  }
+  if (!is_smooth && (program.uses_object || program.uses_tangent)) {
+    point.object_normal = safe_normalize(ObjectNormal(mesh, hit.triangle), {0, 0, 1});
   }
   if (program.uses_tangent && mesh.tangents) {
     const float3* t = mesh.tangents + corner;
-    point.tangent = safe_normalize(transform_direction(placed.object_to_world, Interpolate(t[0], t[1], t[2], hit)));
-    if (mesh.tangent_sign) point.tangent_sign = mesh.tangent_sign[corner];
+    const float3 tangent = safe_normalize(Interpolate(t[0], t[1], t[2], hit));
+    const float3 bitangent = cross(point.object_normal, tangent) * (mesh.tangent_sign ? mesh.tangent_sign[corner] : 1);
+    point.tangent = safe_normalize(transform_direction(placed.object_to_world, tangent));
+    point.map_axes[0] = PlaceNormal(placed.object_to_world, tangent);
+    point.map_axes[1] = PlaceNormal(placed.object_to_world, bitangent);
+    point.map_axes[2] = PlaceNormal(placed.object_to_world, point.object_normal);
   }
   if (program.uses_changes) SetChanges(hit, footprint, point);
   return point;

@@ -112,14 +112,10 @@ float4 SampleBox(const Texture& texture, float3 p, float3 normal, float blend) {
 }
 
 float3 ApplyNormalMap(const ShadingPoint& point, float3 color, float strength) {
-  if (is_zero(point.tangent)) return point.normal;
-
-  // The map belongs to the outside of the surface; its inside shows the same relief from behind.
-  const float side = point.back_facing ? -1.0f : 1.0f;
-  const float3 outward = point.normal * side;
-  const float3 bitangent = cross(outward, point.tangent) * point.tangent_sign;
   const float3 bend = color * 2.0f - float3{1, 1, 1};
-  const float3 mapped = safe_normalize(point.tangent * bend.x + bitangent * bend.y + outward * bend.z, outward) * side;
+  const float3 outward = point.map_axes[0] * bend.x + point.map_axes[1] * bend.y + point.map_axes[2] * bend.z;
+  // The map belongs to the outside of the surface; its inside shows the same relief from behind.
+  const float3 mapped = safe_normalize(point.back_facing ? -outward : outward, point.normal);
   return safe_normalize(mix(point.normal, mapped, std::max(strength, 0.0f)), point.normal);
 }
 
