@@ -122,11 +122,11 @@ struct EvenTables {
 
   void AddSheen(std::size_t r, std::size_t c) {
     const float3 incoming = IncomingAt(std::max(PlaceToCosine(PlaceOf(c, kCosines)), 1e-2f), 1);
+    const float roughness = mix(kLeastSheenRoughness, 1.0f, PlaceOf(r, kRoughnesses));
     for (const float2 u : samples_) {
       const float3 outgoing = SquareToCone({u.x, u.y * 0.5f}, 1);
       const float3 half = normalize(incoming + outgoing);
-      const float reflected =
-          SheenReflection(incoming.z, outgoing.z, safe_sqrt(1 - half.z * half.z), PlaceOf(r, kRoughnesses));
+      const float reflected = SheenReflection(incoming.z, outgoing.z, safe_sqrt(1 - half.z * half.z), roughness);
       sheen[r][c] += reflected * 2 * kPi / kSamples;
     }
   }
@@ -212,7 +212,8 @@ float GgxGlassAlbedo(float cosine, float alpha, float ior) {
 }
 
 float SheenAlbedo(float cosine, float roughness) {
-  return Look(GetEvenTables().sheen, roughness, CosineToPlace(cosine));
+  const float place = (roughness - kLeastSheenRoughness) / (1 - kLeastSheenRoughness);
+  return Look(GetEvenTables().sheen, place, CosineToPlace(cosine));
 }
 
 }  // namespace ccl
