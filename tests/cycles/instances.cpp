@@ -31,4 +31,38 @@ TEST(Instances, ShowWhereTheyWereMovedLast) {
   }
 }
 
+// A veil in front of a lit wall dims what the camera sees and the light that arrives there.
+TEST(Instances, LetLightThroughWhereTheyWereMovedLast) {
+  TestScene test(32, 32);
+  ccl::Shader* veil = test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* transparent = graph.create_node<ccl::TransparentBsdfNode>();
+    transparent->set("color", ccl::make_float3(0.5f));
+    return transparent->output("BSDF");
+  });
+  test.AddWall(test.scene().default_surface);
+  // From behind the camera.
+  test.AddLight(ccl::LIGHT_DISTANT, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 0}),
+                {1, 1, 1});
+  const auto move = [](float x, float y, float z) {
+    return ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {x, y, z});
+  };
+  // Out of sight, and so many that they get a search tree of their own.
+  ccl::Mesh* opaque = test.AddSphere({50, 0, 0}, 0.3f, test.scene().default_surface);
+  ccl::Mesh* sheer = test.AddSphere({0, 1, 50}, 0.3f, veil);
+  for (int i = 0; i < 100; ++i) {
+    test.Place(opaque, move(0, -i, 0));
+    test.Place(sheer, move(0, -i, 0));
+  }
+  ccl::Object* dragged = test.Place(sheer, move(0, 0, 50));
+
+  const auto brightness = [&] { return test.Render(4).Color(16, 16).x; };
+  const float bare = brightness();
+  EXPECT_GT(bare, 0.1f);
+  for (const float x : {0.05f, -0.05f, 0.0f}) {
+    dragged->set("tfm", move(x, 0, -50));
+    dragged->tag_update(&test.scene());
+    EXPECT_NEAR(brightness(), bare / 16, bare / 100) << "two surfaces on the way there and two on the way back";
+  }
+}
+
 }  // namespace

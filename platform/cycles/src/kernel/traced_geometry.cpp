@@ -60,6 +60,11 @@ void SetTriangles(RTCGeometry geometry, const std::vector<int>& triangles, size_
   }
 }
 
+// From the number of an instance in its tree to that in placed_, where those of the tree begin at `first`.
+uint32_t ToPlaced(uint32_t instance, size_t first) {
+  return instance == RTC_INVALID_GEOMETRY_ID ? instance : instance + static_cast<uint32_t>(first);
+}
+
 RTCRay MakeRay(const Ray& ray, uint32_t visibility) {
   const float3 o = ray.origin, d = ray.direction;
   return {o.x, o.y, o.z, ray.near_distance, d.x, d.y, d.z, 0, ray.far_distance, visibility, 0, 0};
@@ -249,7 +254,8 @@ std::shared_ptr<const TracedGeometry::Tree> TracedGeometry::PlaceInstances(RTCDe
     rtcSetGeometryMask(part, instance.visibility);
     rtcCommitGeometry(part);
   });
-  for (size_t i = begin; i < end; ++i) tree->Attach(parts[i - begin], static_cast<uint32_t>(i));
+  // Embree's tables are as long as the largest id.
+  for (size_t i = 0; i < parts.size(); ++i) tree->Attach(parts[i], static_cast<uint32_t>(i));
   tree->Commit(cancelled);
   return tree;
 }
@@ -267,6 +273,7 @@ Hit TracedGeometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangl
 struct TracedGeometry::FilterContext : RTCIntersectContext {
   const TracedGeometry* geometry;
   HitFilter* hit_filter;
+  size_t first_placed = 0;  // of the tree that is being traced
 
   FilterContext(const TracedGeometry* asking, HitFilter* asked) : geometry(asking), hit_filter(asked) {
     rtcInitIntersectContext(this);
@@ -276,8 +283,9 @@ struct TracedGeometry::FilterContext : RTCIntersectContext {
   static void Run(const RTCFilterFunctionNArguments* arguments) {
     const auto& context = *static_cast<const FilterContext*>(arguments->context);
     const RTCHit found = rtcGetHitFromHitN(arguments->hit, 1, 0);
-    const Hit hit = context.geometry->MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v,
-                                              RTCRayN_tfar(arguments->ray, 1, 0), {found.Ng_x, found.Ng_y, found.Ng_z});
+    const Hit hit =
+        context.geometry->MakeHit(found.geomID, ToPlaced(found.instID[0], context.first_placed), found.primID, found.u,
+                                  found.v, RTCRayN_tfar(arguments->ray, 1, 0), {found.Ng_x, found.Ng_y, found.Ng_z});
     if (context.hit_filter->LetsThrough(hit)) arguments->valid[0] = 0;
   }
 };
@@ -287,9 +295,15 @@ bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit, Hi
   query.ray = MakeRay(ray, visibility);
   query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
   FilterContext context(this, filter);
+  // What moves comes first: the numbers that the other trees find need no change.
+  if (moving_tree_) {
+    context.first_placed = settled_count_;
+    rtcIntersect1(moving_tree_->scene, &context, &query);
+    query.hit.instID[0] = ToPlaced(query.hit.instID[0], settled_count_);
+    context.first_placed = 0;
+  }
   if (still_tree_) rtcIntersect1(still_tree_->scene, &context, &query);
   if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
-  if (moving_tree_) rtcIntersect1(moving_tree_->scene, &context, &query);
   const RTCHit& found = query.hit;
   if (found.geomID == RTC_INVALID_GEOMETRY_ID) return false;
   hit = MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
@@ -314,9 +328,12 @@ void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visi
   RTCIntersectContext context;
   rtcInitIntersectContext(&context);
   context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
+  if (moving_tree_) {
+    rtcIntersect16(valid, moving_tree_->scene, &context, &query);
+    for (uint32_t& instance : query.hit.instID[0]) instance = ToPlaced(instance, settled_count_);
+  }
   if (still_tree_) rtcIntersect16(valid, still_tree_->scene, &context, &query);
   if (placed_tree_) rtcIntersect16(valid, placed_tree_->scene, &context, &query);
-  if (moving_tree_) rtcIntersect16(valid, moving_tree_->scene, &context, &query);
 
   const RTCHit16& found = query.hit;
   for (int i = 0; i < count; ++i) {
@@ -332,6 +349,7 @@ bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* 
   FilterContext context(this, filter);
   if (still_tree_) rtcOccluded1(still_tree_->scene, &context, &query);
   if (placed_tree_ && query.tfar >= 0) rtcOccluded1(placed_tree_->scene, &context, &query);
+  context.first_placed = settled_count_;
   if (moving_tree_ && query.tfar >= 0) rtcOccluded1(moving_tree_->scene, &context, &query);
   return query.tfar < 0;
 }
