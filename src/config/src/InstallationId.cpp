@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <filesystem>
+#include <iterator>
 #include <stdexcept>
 #include <system_error>
 #include <utility>
@@ -134,7 +135,7 @@ bool IsValidInstallationId(std::string_view text) {
 
 std::string GenerateSessionId() {
   std::array<std::uint8_t, 16> bytes;
-  if (Uninterrupted([&] { return getrandom(bytes.data(), bytes.size(), 0); }) != bytes.size()) {
+  if (Uninterrupted([&] { return getrandom(bytes.data(), bytes.size(), 0); }) != std::ssize(bytes)) {
     constexpr const char* kMessage = "The platform UUID API returned an invalid UUIDv4";
     spdlog::error(kMessage);
     throw std::runtime_error(kMessage);
