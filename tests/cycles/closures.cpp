@@ -57,7 +57,10 @@ TEST(Closures, KeepAllLightAtAnyRoughness) {
          node.set("color", ccl::make_float3(1));
          node.set("roughness", 0);
        })},
-      {"smooth glass", WithSockets<ccl::GlassBsdfNode>([](auto& node) { node.set("color", ccl::make_float3(1)); })},
+      {"smooth glass", WithSockets<ccl::GlassBsdfNode>([](auto& node) {
+         node.set("color", ccl::make_float3(1));
+         node.set("IOR", 1.5f);
+       })},
   };
   for (const float roughness : {0.0f, 0.1f, 0.3f, 0.6f, 1.0f}) {
     for (const char* kind : {"metallic", "transmission_weight", "coat_weight", "sheen_weight", "none"}) {

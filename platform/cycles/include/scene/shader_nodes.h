@@ -90,7 +90,7 @@ class RefractionBsdfNode final : public ShaderNode {
   float3 color{0.8f, 0.8f, 0.8f};
   int distribution = CLOSURE_GGX_REFRACTION;
   float roughness = 0;
-  float ior = 1.45f;
+  float ior = 0.3f;
 };
 
 // Reflects and refracts by Fresnel. An index of 1 lets light straight through.
@@ -100,7 +100,7 @@ class GlassBsdfNode final : public ShaderNode {
   float3 color{0.8f, 0.8f, 0.8f};
   int distribution = CLOSURE_GGX_GLASS;
   float roughness = 0;
-  float ior = 1.5f;
+  float ior = 0.3f;
 };
 
 enum MetallicFresnel { METALLIC_F82_TINT = 10 };
@@ -414,7 +414,7 @@ class MathNode final : public ShaderNode {
   bool use_clamp = false;  // the result to 0..1
   float value1 = 0.5f;
   float value2 = 0.5f;
-  float value3 = 0;
+  float value3 = 0.5f;
 };
 
 enum ClampType { CLAMP_MINMAX };
