@@ -11,7 +11,7 @@ namespace ccl {
 namespace {
 
 // Light samples that bring less than this are traced in proportion to what they bring.
-constexpr float kFaintLight = 0.01f;
+constexpr float kFaintLight = 0.03f;
 
 // Multiplies up what the surfaces between a place and a light let through.
 class TintedShadow final : public HitFilter {
@@ -139,7 +139,7 @@ class Path {
   // have already met, and what lies behind transparent surfaces, still counts for all. Under a bright sky, which only
   // scattered rays find, more of them are worth to go on. What is left of `pick` comes back evenly spread again.
   void PlayRoulette(float& pick) {
-    const float patience = 1.5f + 1.5f * std::min(scene_.lights.background().Mean(), 1.0f);
+    const float patience = 1.25f + 1.75f * std::min(scene_.lights.background().Mean(), 1.0f);
     const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
     if (pick < chance) {
       pick /= chance;
@@ -295,6 +295,7 @@ void TakeSamples(const RenderScene& scene, const CameraSample* samples, int coun
   }
   Hit hits[TracedGeometry::kPacket];
   scene.geometry->IntersectTogether(rays, count, kSeenByCamera, hits);
+  scene.surfaces.Prefetch(hits, count);
   for (int i = 0; i < count; ++i) colors[i] = Path(scene, samples[i].sampler, space).Trace(rays[i], hits[i]);
 }
 

@@ -53,6 +53,20 @@ Surfaces::Triangle Surfaces::PlaceTriangle(uint32_t instance, uint32_t triangle)
   return result;
 }
 
+void Surfaces::Prefetch(const Hit* hits, int count) const {
+  const auto vertices_of = [this](const Hit& hit) {
+    return meshes_[instances_[hit.instance].mesh].triangles + 3 * size_t{hit.triangle};
+  };
+  for (int i = 0; i < count; ++i) {
+    if (std::isfinite(hits[i].distance)) __builtin_prefetch(vertices_of(hits[i]));
+  }
+  for (int i = 0; i < count; ++i) {
+    if (!std::isfinite(hits[i].distance)) continue;
+    const float3* normals = meshes_[instances_[hits[i].instance].mesh].normals;
+    for (int c = 0; c < 3 && normals; ++c) __builtin_prefetch(normals + vertices_of(hits[i])[c]);
+  }
+}
+
 ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const {
   const InstanceData& placed = instances_[hit.instance];
   const Mesh& mesh = meshes_[placed.mesh];

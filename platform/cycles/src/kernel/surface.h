@@ -23,6 +23,9 @@ class Surfaces {
   };
   Triangle PlaceTriangle(uint32_t instance, uint32_t triangle) const;
 
+  // Has what shading needs to know about several places brought from memory together, instead of one after the other.
+  void Prefetch(const Hit* hits, int count) const;
+
   // `footprint` is the width that the ray covers at the hit, for bump maps.
   ShadingPoint Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const;
 
