@@ -200,7 +200,10 @@ class Path {
       for (int i = 0; i < closures.size; ++i) opacity += closures.closures[i].sample_weight;
       const float chance = transparency / (transparency + opacity);
       if (choice.y < chance) {
-        if (++transparent_surfaces_ > settings_.max_transparent_bounce) return false;
+        // Behind the last surface that is allowed, only what shines by itself is seen.
+        const int surfaces_left = settings_.max_transparent_bounce - transparent_surfaces_++;
+        if (surfaces_left < 0) return false;
+        is_last_ |= surfaces_left == 0;
         throughput_ *= closures.transparency / chance;
         ray_.origin = LeaveSurface(point, ray_.direction);
         ray_.near_distance = 0;
