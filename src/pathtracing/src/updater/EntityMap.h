@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <unordered_map>
 
@@ -18,10 +17,7 @@ class EntityMap {
   Node* GetOrCreate(const Key& key) {
     Entry& entry = entries_[key];
     if (!entry.node) entry.node = scene_.create_node<Node>();
-    if (entry.last_use != sweep_) {
-      entry.last_use = sweep_;
-      ++used_count_;
-    }
+    entry.last_use = sweep_;
     return entry.node;
   }
 
@@ -35,13 +31,12 @@ class EntityMap {
     const auto found = entries_.find(key);
     if (found == entries_.end()) return;
     scene_.delete_node(found->second.node);
-    used_count_ -= found->second.last_use == sweep_;
     entries_.erase(found);
   }
 
   // Forgets which nodes were asked for and deletes, if it may, those that weren't.
   void Sweep(bool delete_unused) {
-    if (delete_unused && used_count_ < entries_.size()) {
+    if (delete_unused) {
       std::erase_if(entries_, [this](const auto& item) {
         if (item.second.last_use == sweep_) return false;
         scene_.delete_node(item.second.node);
@@ -49,7 +44,6 @@ class EntityMap {
       });
     }
     ++sweep_;
-    used_count_ = 0;
   }
 
  private:
@@ -61,7 +55,6 @@ class EntityMap {
   ccl::Scene& scene_;
   std::unordered_map<Key, Entry> entries_;
   std::uint64_t sweep_ = 1;
-  std::size_t used_count_ = 0;
 };
 
 }  // namespace engine
