@@ -5,13 +5,13 @@
 #include "ApplyCliOverrides.h"
 #include "JsonOverride.h"
 #include "LogLines.h"
-#include "OverrideEntities.h"
 #include "resources/IesProfileCatalog.h"
 #include "world/BloomGlareData.h"
 #include "world/ImageData.h"
 #include "world/ImageLoadRequest.h"
 #include "world/Light.h"
 #include "world/Material.h"
+#include "world/Newest.h"
 #include "world/Texture.h"
 
 namespace application {
@@ -30,9 +30,7 @@ class CliOverrides : public testing::Test {
     world::CreateToneMappingEntity(world_, {});
   }
 
-  const world::EnvironmentData& GetEnvironment() {
-    return FindFirst<world::EnvironmentData>(world_)->Get<world::EnvironmentData>();
-  }
+  const world::EnvironmentData& GetEnvironment() { return *world::FindNewest<world::EnvironmentData>(world_); }
 
   world::World world_;
 };
@@ -66,11 +64,11 @@ TEST_F(CliOverrides, MarkWhatTheyChange) {
   world_.clear<world::Dirty>();
   ApplyCliOverrides({.camera_fov = 60.0f, .post_bloom = true}, world_);
 
-  const world::Entity camera = *FindFirst<world::Camera>(world_);
+  const world::Entity camera = *world::FindNewestEntity<world::Camera>(world_);
   EXPECT_TRUE(camera.Get<world::Camera>().perspective_override_fov);
   EXPECT_TRUE(camera.Has<world::Dirty>());
-  EXPECT_FALSE(FindFirst<world::RenderMethodData>(world_)->Has<world::Dirty>());
-  const world::Entity bloom = *FindFirst<world::BloomGlareData>(world_);
+  EXPECT_FALSE(world::FindNewestEntity<world::RenderMethodData>(world_)->Has<world::Dirty>());
+  const world::Entity bloom = *world::FindNewestEntity<world::BloomGlareData>(world_);
   EXPECT_EQ(bloom.Get<world::BloomGlareData>(), (world::BloomGlareData{.enable = true}));
 }
 
@@ -98,7 +96,7 @@ TEST_F(JsonOverrides, ReplaceSettingsAsAWhole) {
   Apply(
       R"({"camera": {"perspective_horizontal_fov_deg": 60}, "render_method": {}, "bloom_glare_data": {"enable": true}})");
   EXPECT_EQ(camera.Get<world::Camera>(), (world::Camera{.perspective_horizontal_fov_deg = 60}));
-  EXPECT_TRUE(FindFirst<world::BloomGlareData>(world_)->Get<world::BloomGlareData>().enable);
+  EXPECT_TRUE(world::FindNewest<world::BloomGlareData>(world_)->enable);
   EXPECT_EQ(log_.Take(), "JSON override applied: camera\nJSON override applied: bloom_glare_data\n");
 
   Apply("[1]");

@@ -2,15 +2,14 @@
 
 #include <spdlog/spdlog.h>
 
-#include <algorithm>
 #include <utility>
 
 #include "FinishedPicture.h"
-#include "OverrideEntities.h"
 #include "cgmath/Affine3d.h"
 #include "world/Camera.h"
 #include "world/EngineState.h"
 #include "world/Light.h"
+#include "world/Newest.h"
 #include "world/PostProcessingResults.h"
 #include "world/RenderMethodData.h"
 #include "world/SaveRequests.h"
@@ -39,7 +38,7 @@ void SetSunDirection(world::World& world, const cgmath::Vector3f& direction) {
 
 template <class Component, class Value>
 void Set(world::World& world, Value Component::*member, const Value& value) {
-  const auto entity = FindFirst<Component>(world);
+  const auto entity = world::FindNewestEntity<Component>(world);
   if (!entity) return;
   entity->template Get<Component>().*member = value;
   entity->MarkDirty();
@@ -76,9 +75,9 @@ void AnimationSystem::Start(world::World& world) {
   world.ctx().insert_or_assign(world::AnimationProgress{.total_frames = running_->plan.frame_count});
   auto& before = world.ctx().emplace<world::AnimationRenderMode>();
   if (running_->plan.animate_shadows) before.sun_direction = GetSunDirection(world);
-  if (const auto camera = FindFirst<world::Camera>(world)) {
-    before.look_at = camera->Get<world::Camera>().look_at;
-    before.resolution = camera->Get<world::Camera>().resolution;
+  if (const auto* camera = world::FindNewest<world::Camera>(world)) {
+    before.look_at = camera->look_at;
+    before.resolution = camera->resolution;
   }
   ApplyOverrides(world);
   ApplyFrame(world);
@@ -94,9 +93,8 @@ void AnimationSystem::ApplyOverrides(world::World& world) {
   }
   if (overrides.override_samples) {
     progress.samples_override = overrides.samples_per_pixel;
-    if (const auto method = FindFirst<world::RenderMethodData>(world)) {
-      world.ctx().get<world::AnimationRenderMode>().samples_per_pixel =
-          method->Get<world::RenderMethodData>().samples_per_pixel;
+    if (const auto* render = world::FindNewest<world::RenderMethodData>(world)) {
+      world.ctx().get<world::AnimationRenderMode>().samples_per_pixel = render->samples_per_pixel;
     }
     Set(world, &world::RenderMethodData::samples_per_pixel, overrides.samples_per_pixel);
   }

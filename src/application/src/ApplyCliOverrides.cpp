@@ -6,7 +6,7 @@
 
 #include "OverrideEntities.h"
 #include "world/BloomGlareData.h"
-#include "world/World.h"
+#include "world/Newest.h"
 
 namespace application {
 namespace {
@@ -131,10 +131,11 @@ void ApplyToBloom(const CommandLineOptions& options, world::World& world) {
 }  // namespace
 
 void ApplyCliOverrides(const CommandLineOptions& options, world::World& world) {
-  ApplyToCamera(options, *FindFirst<world::Camera>(world));
-  ApplyToRenderMethod(options, *FindFirst<world::RenderMethodData>(world));
-  if (const auto entity = FindFirst<world::EnvironmentData>(world)) ApplyToEnvironment(options, world, *entity);
-  if (const auto entity = FindFirst<world::ToneMappingData>(world)) ApplyToToneMapping(options, *entity);
+  ApplyToCamera(options, *world::FindNewestEntity<world::Camera>(world));
+  ApplyToRenderMethod(options, *world::FindNewestEntity<world::RenderMethodData>(world));
+  if (const auto entity = world::FindNewestEntity<world::EnvironmentData>(world))
+    ApplyToEnvironment(options, world, *entity);
+  if (const auto entity = world::FindNewestEntity<world::ToneMappingData>(world)) ApplyToToneMapping(options, *entity);
   ApplyToBloom(options, world);
 }
 

@@ -10,6 +10,7 @@
 #include "resources/IesProfileCatalog.h"
 #include "world/Json.h"
 #include "world/KeyName.h"
+#include "world/Newest.h"
 
 namespace application {
 namespace {
@@ -26,7 +27,7 @@ void ApplySection(world::World& world, const json& document) {
   // The readers of the scene document would take anything else for an empty section.
   if (!section->is_object()) throw std::invalid_argument(fmt::format("'{}' must be an object", key));
 
-  const auto entity = FindFirst<Component>(world);
+  const auto entity = world::FindNewestEntity<Component>(world);
   if (!entity) return;
   entity->template Get<Component>() = section->template get<Component>();
   entity->MarkDirty();

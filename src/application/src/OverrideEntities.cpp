@@ -3,11 +3,12 @@
 #include "world/BloomGlareData.h"
 #include "world/ImageData.h"
 #include "world/ImageLoadRequest.h"
+#include "world/Newest.h"
 
 namespace application {
 
 world::Entity FindOrCreateBloomGlare(world::World& world) {
-  if (const auto entity = FindFirst<world::BloomGlareData>(world)) return *entity;
+  if (const auto entity = world::FindNewestEntity<world::BloomGlareData>(world)) return *entity;
   return world::CreateBloomGlareEntity(world, {});
 }
 

@@ -5,9 +5,9 @@
 
 #include "world/Json.h"
 #include "world/KeyName.h"
+#include "world/Newest.h"
 #include "world/SketchUpLayers.h"
 #include "world/SketchUpScenes.h"
-#include "world/World.h"
 
 namespace application {
 namespace {
@@ -16,9 +16,7 @@ using nlohmann::json;
 
 template <class Component>
 void AddSetting(const world::World& world, json& document) {
-  const auto view = world.view<Component>();
-  if (!view.empty())
-    document[world::KeyName<Component>::value] = world.GetEntity(*view.begin()).template Get<Component>();
+  if (const auto* setting = world::FindNewest<Component>(world)) document[world::KeyName<Component>::value] = *setting;
 }
 
 // One item for each entity with the component; no list when there is none.

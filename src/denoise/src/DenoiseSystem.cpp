@@ -8,6 +8,7 @@
 
 #include "Denoiser.h"
 #include "world/EngineState.h"
+#include "world/Newest.h"
 #include "world/PathTraceOutput.h"
 #include "world/PostProcessingResults.h"
 #include "world/RenderMethodData.h"
@@ -21,13 +22,6 @@ using std::chrono::steady_clock;
 
 // With fewer samples there is more guessing than denoising.
 constexpr std::uint64_t kMinSamples = 16;
-
-// The newest of the scene's settings of a kind.
-template <typename Settings>
-const Settings* FindNewest(const world::World& world) {
-  const auto view = world.view<const Settings>();
-  return view.empty() ? nullptr : &world.get<Settings>(view.front());
-}
 
 // Coordinates and normals are data: averaging them would make them wrong.
 bool CanBeDenoised(world::RenderMethod method) {
@@ -46,8 +40,8 @@ bool CanBeDenoised(world::RenderMethod method) {
 }
 
 bool IsEligible(const world::World& world, const world::PathTraceOutput& frame) {
-  const auto* tone_mapping = FindNewest<world::ToneMappingData>(world);
-  const auto* render_method = FindNewest<world::RenderMethodData>(world);
+  const auto* tone_mapping = world::FindNewest<world::ToneMappingData>(world);
+  const auto* render_method = world::FindNewest<world::RenderMethodData>(world);
   return tone_mapping && tone_mapping->denoise && (!render_method || CanBeDenoised(render_method->method)) &&
          frame.image->GetSize() == frame.size &&
          frame.stats.samples >= std::min(frame.stats.target_samples, kMinSamples);

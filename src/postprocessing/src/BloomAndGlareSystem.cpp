@@ -4,13 +4,13 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
-#include <numbers>
 #include <utility>
 #include <vector>
 
 #include "FullScreenPass.h"
 #include "RenderTarget.h"
 #include "Settings.h"
+#include "cgmath/Angle.h"
 #include "shaders/Copy.h"
 #include "shaders/DirectionalBlur.h"
 #include "shaders/Tent.h"
@@ -201,7 +201,7 @@ struct BloomAndGlareSystem::State {
     quad.Bind(directional_blur, {light.view.Get(), targets.tiles.view.Get()}, sampler.Get());
     for (int i = 0; i < effects.rays; ++i) {
       const float degrees = 360.0f / static_cast<float>(effects.rays) * static_cast<float>(i) + effects.angle_degrees;
-      const float angle = degrees * std::numbers::pi_v<float> / 180;
+      const float angle = cgmath::DegreesToRadians(degrees);
       const DirectionalParams params{.ray = Pixels(length * std::cos(angle), length * std::sin(angle), light.size),
                                      .blur_falloff = 6 - 4 * effects.blur};
       FullScreenQuad::Draw(params, targets.tiles.size.width * targets.tiles.size.height);

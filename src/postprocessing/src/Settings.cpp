@@ -1,5 +1,6 @@
 #include "Settings.h"
 
+#include "world/Newest.h"
 #include "world/PostProcessingResults.h"
 #include "world/RenderMethodData.h"
 
@@ -7,23 +8,23 @@ namespace postprocessing {
 namespace {
 
 template <class Settings>
-const Settings& NewestOr(world::World& world, world::Entity (*create)(world::World&, const Settings&)) {
-  const auto view = world.view<Settings>();
-  return view.empty() ? create(world, {}).template Get<Settings>() : view.template get<Settings>(view.front());
+const Settings& NewestOrDefault(world::World& world, world::Entity (*create)(world::World&, const Settings&)) {
+  const auto* newest = world::FindNewest<Settings>(world);
+  return newest ? *newest : create(world, {}).template Get<Settings>();
 }
 
 }  // namespace
 
 const world::ToneMappingData& GetToneMapping(world::World& world) {
-  return NewestOr(world, world::CreateToneMappingEntity);
+  return NewestOrDefault(world, world::CreateToneMappingEntity);
 }
 
 const world::BloomGlareData& GetBloomGlare(world::World& world) {
-  return NewestOr(world, world::CreateBloomGlareEntity);
+  return NewestOrDefault(world, world::CreateBloomGlareEntity);
 }
 
 const world::AutoExposureData& GetAutoExposure(world::World& world) {
-  return NewestOr(world, world::CreateAutoExposureEntity);
+  return NewestOrDefault(world, world::CreateAutoExposureEntity);
 }
 
 float GetExposure(world::World& world) {
@@ -32,9 +33,8 @@ float GetExposure(world::World& world) {
 }
 
 bool UpdateDisableToneMapping(world::World& world) {
-  const auto methods = world.view<const world::RenderMethodData>();
-  const bool disable =
-      !methods.empty() && IsInfoPass(methods.get<const world::RenderMethodData>(methods.front()).method);
+  const auto* render = world::FindNewest<world::RenderMethodData>(world);
+  const bool disable = render && IsInfoPass(render->method);
   if (disable) {
     world.ctx().emplace<world::DisableToneMapping>();
   } else {

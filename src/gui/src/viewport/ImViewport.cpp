@@ -12,9 +12,9 @@
 #include "viewport/RenderStatus.h"
 #include "viewport/ViewportDebugWindow.h"
 #include "world/Environment.h"
+#include "world/Newest.h"
 #include "world/Picking.h"
 #include "world/ViewportCamera.h"
-#include "world/World.h"
 
 namespace gui {
 namespace {
@@ -25,14 +25,8 @@ constexpr ImU32 kBackground = IM_COL32(33, 34, 35, 255);
 constexpr ImU32 kOutline = IM_COL32(20, 21, 22, 255);
 
 bool HasTransparentBackground(const world::World& world) {
-  const auto environments = world.view<const world::EnvironmentData>();
-  const auto first = environments.begin();
-  return first != environments.end() && environments.get<const world::EnvironmentData>(*first).transparent;
-}
-
-template <class Request>
-void PostPick(world::World& world, const cgmath::Tuple2<int>& pixel) {
-  world.ctx().emplace<Request>(pixel);
+  const auto* environment = world::FindNewest<world::EnvironmentData>(world);
+  return environment && environment->transparent;
 }
 
 }  // namespace
@@ -157,15 +151,17 @@ void ImViewport::HandlePick() {
     case world::PickMode::None:
       return;
     case world::PickMode::Dof:
-      PostPick<world::DofPickRequest>(world_, pixel);
+      context.emplace<world::DofPickRequest>(pixel);
       context.emplace<SelectCameraTabRequest>();
       return;
     case world::PickMode::Info:
-      return PostPick<world::InfoPickRequest>(world_, pixel);
+      context.emplace<world::InfoPickRequest>(pixel);
+      return;
     case world::PickMode::Material:
-      return PostPick<world::MaterialPickRequest>(world_, pixel);
+      context.emplace<world::MaterialPickRequest>(pixel);
+      return;
     case world::PickMode::NearClip:
-      PostPick<world::NearClipPickRequest>(world_, pixel);
+      context.emplace<world::NearClipPickRequest>(pixel);
       context.emplace<SelectCameraTabRequest>();
       return;
   }

@@ -3,11 +3,12 @@
 #include <cmath>
 #include <numbers>
 
+#include "cgmath/Angle.h"
 #include "gui/LightScreenPosition.h"
 #include "world/Camera.h"
 #include "world/Light.h"
+#include "world/Newest.h"
 #include "world/ViewportCamera.h"
-#include "world/World.h"
 
 namespace gui {
 namespace {
@@ -25,7 +26,7 @@ cgmath::Point2f ProjectToPicture(const cgmath::Vector3f& p, const world::Camera&
       return {std::atan2(direction.x, direction.z) / kPi, std::asin(direction.y) / (kPi / 2)};
     }
     case world::ProjectionType::kPerspective: {
-      const float half_width = std::tan(camera.perspective_horizontal_fov_deg / 180 * kPi * 0.5f);
+      const float half_width = std::tan(cgmath::DegreesToRadians(camera.perspective_horizontal_fov_deg) * 0.5f);
       return {p.x / p.z / half_width, p.y / p.z * aspect / half_width};
     }
   }
@@ -36,13 +37,12 @@ cgmath::Point2f ProjectToPicture(const cgmath::Vector3f& p, const world::Camera&
 
 void LightOverlaySystem::OnUpdate(world::World& world) {
   const auto* viewport = world.ctx().find<world::ViewportCamera>();
-  const auto cameras = world.view<const world::Camera>();
-  if (!viewport || cameras.empty()) return;
+  const auto* camera = world::FindNewest<world::Camera>(world);
+  if (!viewport || !camera) return;
 
-  const auto& camera = cameras.get<const world::Camera>(*cameras.begin());
   for (const auto [id, light, light_to_world] : world.view<const world::Light, const world::LightToWorld>().each()) {
     const cgmath::Point3f place = TransformPoint(light_to_world.transform, {});
-    if (const auto position = ProjectToScreen(place, camera, *viewport)) {
+    if (const auto position = ProjectToScreen(place, *camera, *viewport)) {
       world.emplace_or_replace<LightScreenPosition>(id, *position);
     } else {
       world.remove<LightScreenPosition>(id);
