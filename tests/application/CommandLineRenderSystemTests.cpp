@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "LogLines.h"
+#include "graphics/Texture.h"
 #include "imaging/Image.h"
 #include "world/AppRequests.h"
 #include "world/Camera.h"
@@ -26,6 +27,7 @@ class CommandLineRender : public testing::Test {
     world_.ctx().emplace<world::SubmittedSceneUpdateLevel>(3u);
     world::ToneMappedResult result;
     result.stats = {.scene_update_level = 3, .samples = 8, .target_samples = 8};
+    result.output.texture = std::make_shared<graphics::Texture>();
     world_.ctx().emplace<world::ToneMappedResult>(result);
   }
 

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "FinishedPicture.h"
-#include "util/LowerCase.h"
 #include "world/AppRequests.h"
 #include "world/Camera.h"
 #include "world/Dirty.h"
@@ -33,25 +32,6 @@ bool IsUpToDate(const world::World& world, const world::PathTraceOutputStats& fr
   return submitted && frame.scene_update_level == submitted->level && world.view<world::Dirty>().empty() &&
          world.view<world::ImageLoadRequest>().empty() && world.view<world::ImageLoadInProgress>().empty() &&
          !IsImporting(world);
-}
-
-bool RequestSave(const util::Path& path, world::World& world) {
-  if (util::ToLowerCase(path.GetExtension().ToString()) == ".exr") {
-    const auto* result = world.ctx().find<world::DenoiseOutput>();
-    if (result && result->image) {
-      world.ctx().emplace<world::SaveExrResultRequest>(path, result->image);
-      return true;
-    }
-    spdlog::error("No render result available for EXR save");
-    return false;
-  }
-
-  if (const auto* result = world.ctx().find<world::ToneMappedResult>()) {
-    world.ctx().emplace<world::SavePngResultRequest>(path, *result);
-    return true;
-  }
-  spdlog::error("No tone mapped result available for PNG save");
-  return false;
 }
 
 // Without a window nobody else shows them. Tells whether there was an error among them.
@@ -103,7 +83,7 @@ void CommandLineRenderSystem::MaybeSaveOutput(world::World& world) {
   if (!picture || !IsUpToDate(world, picture->stats)) return;
 
   output_requested_ = true;
-  if (!RequestSave(*output_, world) && exit_after_render_) ExitWithFailure(world);
+  if (!world::RequestSaveResult(world, *output_) && exit_after_render_) ExitWithFailure(world);
 }
 
 // Better no picture than one without what was asked for, such as the scene or its sky.

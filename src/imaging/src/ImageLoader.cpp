@@ -32,8 +32,6 @@ LoadedImage Failure(std::string error) {
   return result;
 }
 
-std::string LowerCaseExtension(const util::Path& path) { return util::ToLowerCase(path.GetExtension().ToString()); }
-
 // The channel with the name, also when it stands behind a layer's ("diffuse.R" for "r"); -1 if there is none.
 int FindChannel(const std::vector<std::string>& names, const std::string& wanted) {
   const auto matches = [&](const std::string& name) {
@@ -221,10 +219,10 @@ ImageLoader::ImageLoader(std::shared_ptr<AggregateImageCache> image_cache) : ima
   CHECK(image_cache_ != nullptr, "An image loader needs a cache.");
 }
 
-bool ImageLoader::IsExr(const util::Path& path) { return LowerCaseExtension(path) == ".exr"; }
+bool ImageLoader::IsExr(const util::Path& path) { return util::GetLowerCaseExtension(path) == ".exr"; }
 
 bool ImageLoader::IsHdr(const util::Path& path) {
-  const std::string extension = LowerCaseExtension(path);
+  const std::string extension = util::GetLowerCaseExtension(path);
   return extension == ".hdr" || extension == ".pic" || extension == ".pfm" || extension == ".rgbe";
 }
 

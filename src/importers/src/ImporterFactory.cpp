@@ -16,9 +16,8 @@ constexpr std::array<std::string_view, 10> kExtensions = {"pbrt", "3ds", "dae", 
                                                           "gltf", "obj", "ply", "stl", "stlb"};
 
 std::string GetExtension(const util::Path& path) {
-  std::string extension = path.GetExtension().ToString();
-  if (extension.starts_with('.')) extension.erase(0, 1);
-  return util::ToLowerCase(std::move(extension));
+  const std::string extension = util::GetLowerCaseExtension(path);
+  return extension.starts_with('.') ? extension.substr(1) : extension;
 }
 
 }  // namespace

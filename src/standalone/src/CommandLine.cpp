@@ -31,7 +31,7 @@ std::string CheckScene(const std::string& text) {
 
 std::string CheckOutput(const std::string& text) {
   const util::Path path(text);
-  const std::string extension = util::ToLowerCase(path.GetExtension().ToString());
+  const std::string extension = util::GetLowerCaseExtension(path);
   if (extension != ".png" && extension != ".exr") {
     return fmt::format("'{}' must end in .png or .exr.", text);
   }

@@ -188,7 +188,7 @@ void LogSummary(const AssimpImportContext& context) {
 }  // namespace
 
 bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) const try {
-  const std::string extension = util::ToLowerCase(path.GetExtension().ToString());
+  const std::string extension = util::GetLowerCaseExtension(path);
   Assimp::Importer importer;
   const aiScene* scene = ReadScene(importer, path, extension);
   const std::string error = importer.GetErrorString();

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "util/Path.h"
+#include "world/Forward.h"
 #include "world/PostProcessingResults.h"
 
 // Context values that ask for the picture in a file. Each is erased when it was taken, also when saving fails.
@@ -17,5 +18,9 @@ struct SavePngResultRequest {
   util::Path path;
   ToneMappedResult result;
 };
+
+// Asks for the present picture: for a path that ends in .exr the linear one, else the one that is shown. False, with a
+// line in the log, when there is none yet.
+bool RequestSaveResult(World& world, const util::Path& path);
 
 }  // namespace world
