@@ -18,6 +18,8 @@
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
+#include "util/Trim.h"
+
 namespace config {
 
 namespace {
@@ -83,11 +85,9 @@ std::optional<Content> ReadContent(int descriptor, const util::Path& path) {
     done += count;
   }
 
-  constexpr const char* kWhiteSpace = " \t\n\v\f\r";
-  text.erase(text.find_last_not_of(kWhiteSpace) + 1);
-  text.erase(0, text.find_first_not_of(kWhiteSpace));
-  if (!IsValidInstallationId(text)) return Content{status.st_size, std::nullopt};
-  return Content{status.st_size, text};
+  const std::string_view id = util::Trim(text);
+  if (!IsValidInstallationId(id)) return Content{status.st_size, std::nullopt};
+  return Content{status.st_size, std::string(id)};
 }
 
 bool WriteContent(int descriptor, const std::string& id, const util::Path& path) {

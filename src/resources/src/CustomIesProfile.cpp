@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Utf8.h"
+#include "util/Trim.h"
 #include "util/ies.h"
 
 namespace resources {
@@ -15,19 +16,13 @@ constexpr std::size_t kMaxSize = 10 * 1024 * 1024;
 
 IesProfileStatus TooLarge() { return {IesProfileError::kTooLarge, "The IES file is larger than 10 MiB."}; }
 
-std::string_view Trim(std::string_view text) {
-  constexpr std::string_view kSpace = " \t\n\v\f\r";
-  const std::size_t first = text.find_first_not_of(kSpace);
-  return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(kSpace) - first + 1);
-}
-
 // The first line that says how the lamp's tilt changes its light, without its keyword.
 std::optional<std::string_view> FindTilt(std::string_view content) {
   constexpr std::string_view kKeyword = "TILT=";
   while (!content.empty()) {
     const std::size_t end = content.find('\n');
-    const std::string_view line = Trim(content.substr(0, end));
-    if (line.starts_with(kKeyword)) return Trim(line.substr(kKeyword.size()));
+    const std::string_view line = util::Trim(content.substr(0, end));
+    if (line.starts_with(kKeyword)) return util::Trim(line.substr(kKeyword.size()));
     content.remove_prefix(end == content.npos ? content.size() : end + 1);
   }
   return std::nullopt;

@@ -4,20 +4,15 @@
 #include <unistd.h>
 
 #include <fstream>
-#include <optional>
 #include <set>
 #include <string_view>
 #include <utility>
 
+#include "util/Trim.h"
+
 namespace util {
 
 namespace {
-
-std::string_view Trimmed(std::string_view text, std::string_view characters) {
-  const auto begin = text.find_first_not_of(characters);
-  if (begin == std::string_view::npos) return {};
-  return text.substr(begin, text.find_last_not_of(characters) - begin + 1);
-}
 
 // Visits the lines of a file that have the form "key<separator>value".
 template <typename Visitor>
@@ -27,7 +22,7 @@ void ForEachEntry(const char* file, char separator, Visitor visit) {
     const auto position = line.find(separator);
     if (position == std::string::npos) continue;
     const std::string_view text = line;
-    visit(Trimmed(text.substr(0, position), " \t"), Trimmed(text.substr(position + 1), " \t\""));
+    visit(Trim(text.substr(0, position), " \t"), Trim(text.substr(position + 1), " \t\""));
   }
 }
 
