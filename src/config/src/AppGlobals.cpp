@@ -10,9 +10,9 @@ namespace config {
 
 using util::SystemStats;
 
-std::uint32_t GetLumentideMajorVersion() { return 0; }
-std::uint32_t GetLumentideMinorVersion() { return 9; }
-std::uint32_t GetLumentidePatchVersion() { return 100; }
+std::uint32_t GetLumentideMajorVersion() { return VERSION_MAJOR; }
+std::uint32_t GetLumentideMinorVersion() { return VERSION_MINOR; }
+std::uint32_t GetLumentidePatchVersion() { return VERSION_PATCH; }
 
 std::string GetBuildTime() { return __DATE__ " " __TIME__; }
 
