@@ -26,10 +26,10 @@ std::string DescribeProgress(const world::World& world) {
   const auto* output = world.ctx().find<world::PathTraceOutput>();
   if (!output || output->stats.target_samples == 0) return "Preparing the render";
 
-  const auto& [level, samples, target, gpu, render_time_ms, denoising] = output->stats;
+  const std::uint64_t samples = output->stats.samples, target = output->stats.target_samples;
   if (samples >= target) return "Finishing the picture";
   if (samples == 0) return fmt::format("0 of {} samples", target);
-  const double seconds_left = render_time_ms / 1000.0 / double(samples) * double(target - samples);
+  const double seconds_left = output->stats.render_time_ms / 1000.0 / double(samples) * double(target - samples);
   return fmt::format("{} of {} samples, {} left", samples, target, FormatDuration(static_cast<int>(seconds_left) + 1));
 }
 
