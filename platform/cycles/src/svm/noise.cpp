@@ -104,8 +104,10 @@ float FractalNoise(float3 position, const NoiseSettings& settings) {
 
 float3 FractalNoiseColor(float3 position, const NoiseSettings& settings) {
   position = Distort(position, settings.distortion);
-  return {SumOctaves(position, settings), SumOctaves(position + kElsewhere[0], settings),
-          SumOctaves(position + kElsewhere[1], settings)};
+  // Measured in Blender's pictures, so that the colours are the same.
+  constexpr float3 kGreen{165.44528f, 162.76819f, 193.40845f}, kBlue{155.58094f, 177.15466f, 138.14007f};
+  return {SumOctaves(position, settings), SumOctaves(position + kGreen, settings),
+          SumOctaves(position + kBlue, settings)};
 }
 
 }  // namespace ccl
