@@ -67,7 +67,8 @@ void Surfaces::Prefetch(const Hit* hits, int count) const {
   }
 }
 
-ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const {
+ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint,
+                             bool only_through) const {
   const InstanceData& placed = instances_[hit.instance];
   const Mesh& mesh = meshes_[placed.mesh];
   const size_t corner = 3 * static_cast<size_t>(hit.triangle);
@@ -79,7 +80,9 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
   point.back_facing = dot(point.true_normal, point.incoming) < 0;
 
   point.normal = point.true_normal;
-  const bool is_smooth = mesh.normals && (!mesh.smooth || (*mesh.smooth)[hit.triangle]);
+  const bool wants_smooth =
+      !only_through || program.uses_normal || program.uses_object || program.uses_tangent || program.uses_changes;
+  const bool is_smooth = wants_smooth && mesh.normals && (!mesh.smooth || (*mesh.smooth)[hit.triangle]);
   if (is_smooth) {
     const int* vertices = mesh.triangles + corner;
     point.object_normal = safe_normalize(
@@ -149,7 +152,7 @@ void Surfaces::ShadeThrough(const Ray& ray, const Hit& hit, const ShaderProgram&
                             float ray_length, ClosureList& result) const {
   // Bumps count here too. Exactly how far apart their heights are taken doesn't show.
   constexpr float kFootprint = 1e-3f;
-  ShadingPoint point = Shade(ray, hit, program, kFootprint * hit.distance);
+  ShadingPoint point = Shade(ray, hit, program, kFootprint * hit.distance, true);
   point.ray = ray_kind;
   point.ray_length = ray_length;
   result.Clear();

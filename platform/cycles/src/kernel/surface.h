@@ -27,7 +27,9 @@ class Surfaces {
   void Prefetch(const Hit* hits, int count) const;
 
   // `footprint` is the width that the ray covers at the hit, for bump maps.
-  ShadingPoint Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint) const;
+  // Whoever only looks through the surface gets by without the interpolated normal, unless the program reads it.
+  ShadingPoint Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint,
+                     bool only_through = false) const;
 
   // Only what the surface lets straight through and sends out.
   void ShadeThrough(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind, float ray_length,

@@ -110,7 +110,10 @@ void PrincipledBsdfNode::compile_closure(ShaderCompiler& c, const ShaderValue& w
     c.NoteEmission(!has_layer && weight.is_constant() && alpha.is_constant() && emission_color.is_constant() &&
                    emission_strength.is_constant());
   }
-  if (has_layer) return add_all();
+  if (has_layer) {
+    c.NoteNormal();
+    return add_all();
+  }
   c.AddClosure(kPrincipledGlow, {weight, alpha, emission_color, emission_strength});
   c.IfScattering(add_all);
 }

@@ -155,6 +155,9 @@ ShaderValue ShaderCompiler::Add(Operation operation, int size, std::initializer_
     case Operation::kBump:
       program_->uses_changes = true;
       break;
+    case Operation::kNormal:
+      program_->uses_normal = true;
+      break;
     default:
       break;
   }
@@ -233,6 +236,8 @@ void ShaderCompiler::AddPrincipled(const ShaderValue& weight, std::span<const Pr
 }
 
 void ShaderCompiler::NoteTransparency() { program_->has_transparency = true; }
+
+void ShaderCompiler::NoteNormal() { program_->uses_normal = true; }
 
 void ShaderCompiler::NoteEmission(bool is_constant) {
   is_constant_emission_ = is_constant_emission_ && is_constant && branch_depth_ == 0;

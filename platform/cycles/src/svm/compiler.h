@@ -111,6 +111,8 @@ class ShaderCompiler {
   void AddPrincipled(const ShaderValue& weight, std::span<const PrincipledValue> values);
   // What a closure does to rays that don't scatter. Constant: the same wherever the closure is reached.
   void NoteTransparency();
+  // Says that even the light that goes straight through depends on the normal.
+  void NoteNormal();
   void NoteEmission(bool is_constant);
 
   // Adds the closure that is linked to an input.

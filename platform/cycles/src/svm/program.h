@@ -38,6 +38,7 @@ struct ShaderProgram {
 
   // Which optional members of a shading point it reads.
   bool uses_uv = false;
+  bool uses_normal = false;  // for more than to scatter light
   bool uses_object = false;  // position and normal in the object's space
   bool uses_tangent = false;
   bool uses_changes = false;
