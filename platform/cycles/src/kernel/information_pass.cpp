@@ -1,5 +1,6 @@
 #include "kernel/information_pass.h"
 
+#include "kernel/departure.h"
 #include "kernel/integrator.h"
 #include "svm/program.h"
 
@@ -31,9 +32,15 @@ float3 SampleInformation(const RenderScene& scene, Ray ray, const Sampler& sampl
   ClosureList& closures = space.closures;
   closures.least_alpha = 0;
 
+  struct Filter final : HitFilter {
+    explicit Filter(const RenderScene& asking) : scene(asking) {}
+    bool LetsThrough(const Hit& hit) override { return passed.Holds(hit, scene.ProgramOf(hit.instance, hit.triangle)); }
+    const RenderScene& scene;
+    PassedFaces passed;
+  } filter(scene);
   for (int surface = 0; surface <= scene.data->integrator.max_transparent_bounce; ++surface) {
     Hit hit;
-    if (!scene.geometry->Intersect(ray, kSeenByCamera, hit)) {
+    if (!scene.geometry->Intersect(ray, kSeenByCamera, hit, filter.passed.IsEmpty() ? nullptr : &filter)) {
       const float3 color = scene.lights.background().Radiance(ray.direction, kRayCamera, closures);
       if (pass == PassType::kAovColor) return closures.aov;
       return pass == PassType::kAlbedo && !scene.data->background.transparent ? color : float3{0, 0, 0};
@@ -49,8 +56,7 @@ float3 SampleInformation(const RenderScene& scene, Ray ray, const Sampler& sampl
 
     // Cut-outs show what is behind them.
     if (reduce_add(closures.transparency) > 1.5f) {
-      ray.origin = LeaveSurface(point, ray.direction);
-      ray.near_distance = 0;
+      filter.passed.GoThrough(hit, program, point, ray);
       continue;
     }
     switch (pass) {

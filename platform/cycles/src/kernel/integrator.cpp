@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/camera.h"
+#include "kernel/departure.h"
 #include "kernel/information_pass.h"
 #include "kernel/scattering.h"
 #include "svm/program.h"
@@ -16,11 +17,16 @@ constexpr float kFaintLight = 0.03f;
 // Multiplies up what the surfaces between a place and a light let through.
 class TintedShadow final : public HitFilter {
  public:
-  TintedShadow(const RenderScene& scene, const Ray& ray, ClosureList& scratch)
-      : scene_(scene), ray_(ray), scratch_(scratch), surfaces_left_(scene.data->integrator.max_transparent_bounce) {}
+  TintedShadow(const RenderScene& scene, const Ray& ray, const PassedFaces& passed, ClosureList& scratch)
+      : scene_(scene),
+        ray_(ray),
+        passed_(passed),
+        scratch_(scratch),
+        surfaces_left_(scene.data->integrator.max_transparent_bounce) {}
 
   bool LetsThrough(const Hit& hit) override {
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
+    if (passed_.Holds(hit, program)) return true;
     if (!program.has_transparency || surfaces_left_-- <= 0) return false;
     scene_.surfaces.ShadeThrough(ray_, hit, program, kRayShadow, hit.distance, scratch_);
     tint *= scratch_.transparency;
@@ -32,15 +38,16 @@ class TintedShadow final : public HitFilter {
  private:
   const RenderScene& scene_;
   const Ray& ray_;
+  const PassedFaces& passed_;
   ClosureList& scratch_;
   int surfaces_left_;
 };
 
-float3 ShadowOf(const RenderScene& scene, const Ray& ray, ClosureList& scratch) {
-  if (!scene.has_transparency) {
+float3 ShadowOf(const RenderScene& scene, const Ray& ray, const PassedFaces& passed, ClosureList& scratch) {
+  if (!scene.has_transparency && passed.IsEmpty()) {
     return make_float3(scene.geometry->IsOccluded(ray, kSeenByOthers) ? 0.0f : 1.0f);
   }
-  TintedShadow shadow(scene, ray, scratch);
+  TintedShadow shadow(scene, ray, passed, scratch);
   return scene.geometry->IsOccluded(ray, kSeenByOthers, &shadow) ? float3{0, 0, 0} : shadow.tint;
 }
 
@@ -59,7 +66,8 @@ class Path {
     ray_ = ray;
     for (bool has_hit = std::isfinite(hit.distance); Step(has_hit, hit);) {
       HoleFilter filter(*this);
-      has_hit = scene_.geometry->Intersect(ray_, Visibility(), hit, scene_.has_transparency ? &filter : nullptr);
+      const bool needs_filter = scene_.has_transparency || !passed_.IsEmpty();
+      has_hit = scene_.geometry->Intersect(ray_, Visibility(), hit, needs_filter ? &filter : nullptr);
     }
     return {light_.x, light_.y, light_.z, 1 - see_through_};
   }
@@ -71,18 +79,18 @@ class Path {
     if (is_finite(light)) light_ += light;
   }
 
-  // Skips places where a surface isn't there at all, such as around a leaf that is cut out of its texture: that is
-  // quicker than to stop and go on.
+  // Skips what the ray has passed, and places where a surface isn't there at all, such as around a leaf that is cut
+  // out of its texture: that is quicker than to stop and go on.
   class HoleFilter final : public HitFilter {
    public:
     explicit HoleFilter(const Path& path) : path_(path) {}
 
     bool LetsThrough(const Hit& hit) override {
       const ShaderProgram& program = path_.scene_.ProgramOf(hit.instance, hit.triangle);
+      if (path_.passed_.Holds(hit, program)) return true;
       if (!program.has_transparency) return false;
       ClosureList& closures = path_.space_.lights;
-      path_.scene_.surfaces.ShadeThrough(path_.ray_, hit, program, path_.ray_kind_, path_.ray_length_ + hit.distance,
-                                         closures);
+      path_.scene_.surfaces.ShadeThrough(path_.ray_, hit, program, path_.ray_kind_, hit.distance, closures);
       const float3 t = closures.transparency;
       return std::min({t.x, t.y, t.z}) > 0.9999f && is_zero(closures.emission);
     }
@@ -95,9 +103,10 @@ class Path {
 
   // Takes the light where the ray ends and decides where it goes on. False at the end of the path.
   bool Step(bool has_hit, const Hit& hit) {
-    Ray passed = ray_;
-    passed.far_distance = has_hit ? hit.distance : kFarAway;
-    const float3 lamps = scene_.lights.LampsAlong(passed, Visibility(), from_, density_, space_.lights);
+    Ray way = ray_;
+    way.near_distance = lit_distance_;
+    way.far_distance = lit_distance_ = has_hit ? hit.distance : kFarAway;
+    const float3 lamps = scene_.lights.LampsAlong(way, Visibility(), from_, density_, space_.lights);
     if (!is_zero(lamps)) Add(lamps);
 
     if (!has_hit) {
@@ -111,10 +120,9 @@ class Path {
 
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
     if (is_last_ && !program.has_transparency && !SendsLight(program)) return false;
-    const float length = ray_length_ + hit.distance;
-    ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, Footprint(length));
+    ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, Footprint(hit.distance));
     point.ray = ray_kind_;
-    point.ray_length = length;
+    point.ray_length = hit.distance;
 
     ClosureList& closures = space_.closures;
     closures.Clear();
@@ -127,8 +135,8 @@ class Path {
           scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.TriangleDensity(from_, hit, ray_.direction) : 0;
       Add(closures.emission * SampleWeight(density_, other));
     }
-    if (closures.size > 0) AddLight(point, random);
-    return GoOn(point, length, choice, random[kSampleScatterPlace]);
+    if (closures.size > 0) AddLight(hit, program, point, random);
+    return GoOn(hit, program, point, choice, random[kSampleScatterPlace]);
   }
 
   static bool SendsLight(const ShaderProgram& program) {
@@ -164,7 +172,8 @@ class Path {
   }
 
   // Samples one light at the surface.
-  void AddLight(const ShadingPoint& point, const Sampler::Points& random) {
+  void AddLight(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point,
+                const Sampler::Points& random) {
     const ClosureList& closures = space_.closures;
     const Receiver receiver = ReceiverAt(point);
     const float2 choice = random[kSampleLightChoice];
@@ -182,15 +191,17 @@ class Path {
       light *= kFaintLight / brightness;
     }
 
-    Ray shadow{LeaveSurface(point, sample.direction), sample.direction, 0, sample.distance * 0.9999f};
-    light *= ShadowOf(scene_, shadow, space_.lights);
+    PassedFaces passed;
+    Ray shadow = passed.Leave(hit, program, point, sample.direction);
+    shadow.far_distance = sample.distance * 0.9999f;
+    light *= ShadowOf(scene_, shadow, passed, space_.lights);
     if (is_zero(light)) return;
     ++scatterings_;
     Add(light);
     --scatterings_;
   }
 
-  bool GoOn(const ShadingPoint& point, float length, float2 choice, float2 place) {
+  bool GoOn(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float2 choice, float2 place) {
     const ClosureList& closures = space_.closures;
 
     // Straight through, or on to scattering.
@@ -205,9 +216,7 @@ class Path {
         if (surfaces_left < 0) return false;
         is_last_ |= surfaces_left == 0;
         throughput_ *= closures.transparency / chance;
-        ray_.origin = LeaveSurface(point, ray_.direction);
-        ray_.near_distance = 0;
-        ray_length_ = length;
+        passed_.GoThrough(hit, program, point, ray_);
         return true;
       }
       choice.y = (choice.y - chance) / (1 - chance);
@@ -222,10 +231,10 @@ class Path {
 
     from_ = ReceiverAt(point);
     density_ = sample.pdf;
-    ray_ = {LeaveSurface(point, sample.outgoing), sample.outgoing, 0, kFarAway};
+    ray_ = passed_.Leave(hit, program, point, sample.outgoing);
     ray_kind_ = sample.ray;
-    ray_length_ = 0;
-    traveled_ += length;
+    lit_distance_ = 0;
+    traveled_ += hit.distance;
     CountScattering(sample);
     return true;
   }
@@ -265,8 +274,9 @@ class Path {
 
   Ray ray_;
   uint32_t ray_kind_ = kRayCamera;
-  float ray_length_ = 0;                                    // since the last scattering, up to the origin of the ray
-  float traveled_ = 0;                                      // before it
+  PassedFaces passed_;                                      // since the last scattering
+  float lit_distance_ = 0;                                  // up to which the lamps along the ray have counted
+  float traveled_ = 0;                                      // before the last scattering
   Receiver from_;                                           // where the ray was scattered
   float density_ = std::numeric_limits<float>::infinity();  // with which
 

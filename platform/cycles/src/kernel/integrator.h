@@ -1,7 +1,5 @@
 #pragma once
 
-#include <algorithm>
-
 #include "kernel/render_scene.h"
 #include "kernel/sampler.h"
 
@@ -9,13 +7,6 @@ namespace ccl {
 
 // Visibility bits of instances and lamps.
 constexpr uint32_t kSeenByCamera = 1, kSeenByOthers = 0x7fe;
-
-// A place next to a surface from which a ray doesn't meet it again.
-inline float3 LeaveSurface(const ShadingPoint& point, float3 direction) {
-  const float3 p = point.position;
-  const float gap = 2e-6f * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z), point.ray_length, 0.05f});
-  return p + point.true_normal * (dot(point.true_normal, direction) < 0 ? -gap : gap);
-}
 
 // Memory that a thread needs for shading.
 struct ShadingSpace {

@@ -122,7 +122,7 @@ float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& r
   const auto add = [&](const Lamp& lamp, auto chance) {
     LampPoint point;
     if (!(lamp.visibility & visibility) || !MeetLamp(lamp, ray.origin, ray.direction, point)) return;
-    if (point.distance > ray.far_distance) return;
+    if (point.distance <= ray.near_distance || point.distance > ray.far_distance) return;
     const float3 light = LampLight(lamp, ray.origin, point, scratch);
     if (!is_zero(light)) sum += light * SampleWeight(density, point.density * chance());
   };
