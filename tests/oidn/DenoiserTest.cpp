@@ -81,7 +81,7 @@ TEST_F(DenoiserTest, RemovesNoiseAndFirefliesButKeepsEdges) {
 
   const Picture result = Denoise(noisy);
 
-  EXPECT_LT(Error(result, clean), Error(noisy, clean) / 3);
+  EXPECT_LT(Error(result, clean), Error(noisy, clean) / 8);
   for (int y = 20; y < 100; ++y) EXPECT_GT(result.At(71, y) - result.At(68, y), .25f) << y;
   EXPECT_EQ(result.pixels[4 * 7 + 3], 7) << "alpha";
 }

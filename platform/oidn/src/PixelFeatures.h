@@ -11,6 +11,7 @@ constexpr int kSeenChannels = 16;
 
 // What the network sees of four neighbouring pixels: their colours as logarithms that also know black, and the mean of
 // their hues. Noise is in the brightness most of all, and a hue is the same however bright the pixel.
+// The features must be 0 before.
 inline void DescribePixels(const std::array<Pixel, 4>& pixels, float* features) {
   constexpr int kHue = 12;
   for (int i = 0; i < 4; ++i) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
+#include <utility>
 
 #include "Half.h"
 
@@ -59,7 +61,7 @@ void Blur(std::vector<float>& values, int radius) {
   }
 }
 
-constexpr float kFar = 1e3f;
+constexpr float kFar = 1e3f;  // for pixels that have nothing in common
 
 // What is known of the surfaces without noise.
 struct Surfaces {

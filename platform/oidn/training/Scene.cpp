@@ -137,7 +137,7 @@ float3 AddWalls(SceneBuilder& scene, Random& random, const Room& room, int paint
   return sight;
 }
 
-// The model's own sky with the sun somewhere, or an even one.
+// The product's own sky with the sun somewhere, or an even one.
 void AddSky(Random& random, ccl::Scene& scene) {
   auto graph = std::make_unique<ccl::ShaderGraph>();
   auto* background = graph->create_node<ccl::BackgroundNode>();

@@ -57,7 +57,9 @@ std::vector<float> ReadOrMakeWeights(const std::string& path) {
 void WriteWeights(const std::string& path, const std::vector<float>& values) {
   std::vector<std::uint16_t> halves(values.size());
   std::ranges::transform(values, halves.begin(), FloatToHalf);
-  std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(halves.data()), std::ssize(halves) * 2);
+  std::ofstream file(path, std::ios::binary);
+  file.write(reinterpret_cast<const char*>(halves.data()), std::ssize(halves) * 2);
+  if (!file.flush()) throw std::runtime_error(path + " can't be written");
 }
 
 template <typename Function>
