@@ -9,6 +9,8 @@
 #include <oneapi/tbb/task_arena.h>
 #include <spdlog/spdlog.h>
 
+#include "cgmath/BoxCorners.h"
+
 namespace engine {
 
 using cgmath::Bounds3f;
@@ -17,11 +19,7 @@ namespace {
 
 Bounds3f TransformBounds(const cgmath::Affine3d& transform, const Bounds3f& box) {
   Bounds3f result;
-  for (const float x : {box.min.x, box.max.x}) {
-    for (const float y : {box.min.y, box.max.y}) {
-      for (const float z : {box.min.z, box.max.z}) Extend(result, TransformPoint(transform, {x, y, z}));
-    }
-  }
+  for (const cgmath::Point3f& corner : GetCorners(box)) Extend(result, TransformPoint(transform, corner));
   return result;
 }
 

@@ -5,7 +5,7 @@
 #include <bit>
 
 #include "cgmath/Affine3d.h"
-#include "cgmath/Bounds.h"
+#include "cgmath/BoxCorners.h"
 #include "world/Scatter.h"
 #include "world/ScatterInstances.h"
 
@@ -27,14 +27,11 @@ std::size_t GetObjectNumber(const world::Scatter& scatter, std::size_t input_ind
 }
 
 void AppendBox(const cgmath::Bounds3f& box, const cgmath::Affine3d& transform, std::vector<Point3f>& lines) {
-  // Bit 0 of a corner's number chooses its x, bit 1 its y and bit 2 its z.
-  const auto place = [&](int corner) {
-    return TransformPoint(transform, {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
-                                      corner & 4 ? box.max.z : box.min.z});
-  };
+  std::array<Point3f, 8> corners = cgmath::GetCorners(box);
+  for (Point3f& corner : corners) corner = TransformPoint(transform, corner);
   constexpr int kEdges[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
                                  {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
-  for (const auto& [from, to] : kEdges) lines.insert(lines.end(), {place(from), place(to)});
+  for (const auto& [from, to] : kEdges) lines.insert(lines.end(), {corners[from], corners[to]});
 }
 
 // `step` thins out the copies; 0 leaves them all out.
