@@ -15,11 +15,11 @@
 #include "config/AppSettings.h"
 #include "pathtracing/RenderDevices.h"
 #include "world/AppRequests.h"
+#include "world/Newest.h"
 #include "world/Notifications.h"
 #include "world/PathTraceOutput.h"
 #include "world/Picking.h"
 #include "world/RenderRequests.h"
-#include "world/World.h"
 
 namespace engine {
 
@@ -44,11 +44,11 @@ bool HasGpu(const std::set<RenderDevice>& devices) {
 
 // Sets a distance of the scene's camera to that of a picked point.
 void SetCameraDistance(world::World& world, const world::PickingResult& pick, float world::Camera::*distance) {
-  const world::Entity entity = world.GetEntity(world.view<world::Camera>().front());
-  if (!entity.IsValid()) return;
-  auto& camera = entity.Get<world::Camera>();
+  const auto entity = world::FindNewestEntity<world::Camera>(world);
+  if (!entity) return;
+  auto& camera = entity->Get<world::Camera>();
   camera.*distance = GetViewDistance(camera, pick.position);
-  entity.MarkDirty();
+  entity->MarkDirty();
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "SceneSnapshot.h"
 
 #include "world/Dirty.h"
-#include "world/World.h"
+#include "world/Newest.h"
 
 namespace engine {
 
@@ -10,13 +10,6 @@ namespace {
 template <class Component>
 bool IsAnyDirty(world::World& world) {
   return !world.view<world::Dirty, Component>().empty();
-}
-
-template <class Notice>
-bool TakeNotice(world::World& world) {
-  if (!world.ctx().contains<Notice>()) return false;
-  world.ctx().erase<Notice>();
-  return true;
 }
 
 template <class T>
@@ -80,13 +73,13 @@ bool SceneSnapshot::Capture(world::World& world) {
   capture(IsAnyDirty<world::Material>(world), [&] { CaptureTable(world, data_.materials); });
 
   // A notice has to go even if a dirty entity would do, hence no short cut.
-  capture(TakeNotice<world::MeshDeleted>(world) | IsAnyDirty<world::Mesh>(world),
+  capture(world.ctx().erase<world::MeshDeleted>() | IsAnyDirty<world::Mesh>(world),
           [&] { CaptureTable(world, data_.meshes); });
-  capture(TakeNotice<world::ObjectDeleted>(world) | IsAnyDirty<world::Object>(world),
+  capture(world.ctx().erase<world::ObjectDeleted>() | IsAnyDirty<world::Object>(world),
           [&] { CaptureTable(world, data_.objects); });
-  capture(TakeNotice<world::ScatterDeleted>(world) | IsAnyDirty<world::ScatterInstances>(world),
+  capture(world.ctx().erase<world::ScatterDeleted>() | IsAnyDirty<world::ScatterInstances>(world),
           [&] { CaptureTable(world, data_.scatters); });
-  capture(TakeNotice<world::LightDeleted>(world) | IsAnyDirty<world::Light>(world),
+  capture(world.ctx().erase<world::LightDeleted>() | IsAnyDirty<world::Light>(world),
           [&] { CaptureTable(world, data_.lights); });
 
   changed |= CaptureCamera(world);
@@ -96,12 +89,12 @@ bool SceneSnapshot::Capture(world::World& world) {
 }
 
 bool SceneSnapshot::CaptureCamera(world::World& world) {
-  const entt::entity entity = world.view<world::Camera>().front();
-  if (entity == entt::null) return false;
+  const auto entity = world::FindNewestEntity<world::Camera>(world);
+  if (!entity) return false;
 
   // The window resizes the picture without marking the camera.
-  const world::Camera& camera = world.get<world::Camera>(entity);
-  if (has_camera_ && !world.all_of<world::Dirty>(entity) && data_.camera->resolution == camera.resolution) return false;
+  const auto& camera = entity->Get<world::Camera>();
+  if (has_camera_ && !entity->Has<world::Dirty>() && data_.camera->resolution == camera.resolution) return false;
 
   data_.camera = std::make_shared<world::Camera>(camera);
   has_camera_ = true;
