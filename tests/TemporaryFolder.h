@@ -22,6 +22,7 @@ class TemporaryFolder {
 
   std::filesystem::path operator/(const std::filesystem::path& name) const { return path_ / name; }
   operator const std::filesystem::path&() const { return path_; }
+  const std::filesystem::path& GetPath() const { return path_; }
 
   // Returns the path of the new file.
   std::string Write(const std::string& name, std::string_view content) const {

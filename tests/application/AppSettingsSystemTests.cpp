@@ -6,6 +6,7 @@
 #include "LogLines.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
+#include "util/Files.h"
 #include "world/AppRequests.h"
 #include "world/World.h"
 

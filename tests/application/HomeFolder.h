@@ -4,12 +4,12 @@
 #include <optional>
 #include <string>
 
-#include "../util/TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 
 // The user's home, with all files of the program, is elsewhere while this lives: in an empty folder by default.
 class HomeFolder {
  public:
-  HomeFolder() : folder_(std::in_place) { Set(folder_->operator const util::Path&().ToString()); }
+  HomeFolder() : folder_(std::in_place) { Set(folder_->GetPath()); }
   explicit HomeFolder(const std::string& path) { Set(path); }
   ~HomeFolder() { Set(previous_); }
 

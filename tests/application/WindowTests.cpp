@@ -113,9 +113,9 @@ TEST_F(WindowTest, ShowsTheImageThatTheUserChooses) {
 TEST_F(WindowTest, SavesThePictureUnderTheChosenName) {
   WaitForPicture();
   for (const auto& [name, expected] : {std::pair{"plain", "plain.png"}, {"render.EXR", "render.EXR"}}) {
-    nfd::AnswerNextDialog(nfd::DialogKind::kSave, {(folder_ / name).ToString()});
+    nfd::AnswerNextDialog(nfd::DialogKind::kSave, {(folder_ / name).string()});
     PressWithControl("S");
-    WaitFor([&, file = expected] { return (folder_ / file).ExistsAsFile(); });
+    WaitFor([&, file = expected] { return std::filesystem::exists(folder_ / file); });
   }
 }
 

@@ -5,8 +5,9 @@
 
 #include <cmath>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "config/AppGlobals.h"
+#include "util/Files.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ namespace {
 class AppSettingsTest : public testing::Test {
  protected:
   AppSettingsTest() {
-    setenv("HOME", util::Path(home_).ToString().c_str(), 1);
+    setenv("HOME", home_.GetPath().c_str(), 1);
     util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
     path_ = config::AppGlobals::GetAppSettingsFilePath();
   }
@@ -96,7 +97,7 @@ TEST_F(AppSettingsTest, AreRefusedAsAWholeWhenTheFileIsWrong) {
                            R"({"WindowMaximized": 1})", R"({"DesktopScaleFactor": null})"}) {
     EXPECT_EQ(Load(json), std::nullopt) << json;
   }
-  EXPECT_EQ(config::LoadAppSettings(home_, false), std::nullopt) << "a folder opens, but can't be read";
+  EXPECT_EQ(config::LoadAppSettings(home_.GetPath(), false), std::nullopt) << "a folder opens, but can't be read";
 }
 
 TEST_F(AppSettingsTest, SurviveAFailedSave) {

@@ -8,7 +8,8 @@
 
 #include <set>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
+#include "util/Files.h"
 
 using config::InstallationIdFile;
 
@@ -86,6 +87,6 @@ TEST(InstallationId, IsAgreedBetweenProcessesThatStartAtOnce) {
   for (int i = 0; i < kProcesses; ++i) wait(nullptr);
 
   std::multiset<std::string> seen;
-  for (const auto& path : util::FindFiles(folder, "seen", false)) seen.insert(util::ReadFile(path).value());
+  for (const auto& path : util::FindFiles(folder.GetPath(), "seen", false)) seen.insert(util::ReadFile(path).value());
   EXPECT_EQ(seen.count(util::ReadFile(folder / "id").value()), kProcesses);
 }

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "../util/TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "gui/ImageLoadingSystem.h"
 #include "gui/NormalMapOwner.h"
 #include "gui/Thumbnail.h"

@@ -1,11 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "../util/TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "ContextValues.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "gui/GuiSystem.h"
 #include "gui/ImGui.h"
+#include "util/Files.h"
 #include "world/UiAutomation.h"
 #include "world/World.h"
 
@@ -17,7 +18,7 @@ namespace {
 class RenderWindow : public testing::Test {
  protected:
   void SetUp() override {
-    setenv("HOME", static_cast<const util::Path&>(home).ToString().c_str(), 1);
+    setenv("HOME", home.GetPath().c_str(), 1);
     if (!screen.IsValid()) GTEST_SKIP() << "There is no Xvfb.";
     Open();
   }

@@ -1,4 +1,4 @@
-#include "../util/TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "InterfaceTest.h"
 #include "gui/ImTextureCache.h"
 #include "imaging/ImageOutput.h"

@@ -4,7 +4,8 @@
 
 #include <sstream>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
+#include "util/Files.h"
 
 namespace standalone {
 namespace {
@@ -14,7 +15,7 @@ using testing::HasSubstr;
 class CommandLineTest : public testing::Test {
  protected:
   CommandLineTest() : previous_folder_(std::filesystem::current_path()) {
-    std::filesystem::current_path(folder_.operator const util::Path&());
+    std::filesystem::current_path(folder_.GetPath());
     util::WriteTextToFile("a.obj", "");
     util::WriteTextToFile("a.json", "{}");
     util::WriteTextToFile("a.txt", "text");

@@ -8,7 +8,7 @@
 #include <iterator>
 #include <nlohmann/json.hpp>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "imaging/ImageLoader.h"
 
 // The program as people call it: on its command line, without a screen.
@@ -29,16 +29,16 @@ class Program : public testing::Test {
     Write("wall.obj", "mtllib wall.mtl\nv -9 0 -9\nv 9 0 -9\nv 9 0 9\nv -9 0 9\nusemtl Paint\nf 1 2 3 4\n");
   }
 
-  void Write(const char* name, const std::string& text) { util::WriteTextToFile(folder_ / name, text); }
+  void Write(const char* name, const std::string& text) { folder_.Write(name, text); }
 
   std::string Read(const char* name) {
-    std::ifstream file((folder_ / name).ToString());
+    std::ifstream file(folder_ / name);
     return {std::istreambuf_iterator(file), {}};
   }
 
   // In the test's folder, which is also the user's home. `before` can be another program that starts this one.
   Outcome Run(const std::string& arguments, const std::string& before = "") {
-    const std::string home = folder_.operator const util::Path&().ToString();
+    const std::string home = folder_.GetPath().string();
     const std::string command = "cd '" + home + "' && env -u DISPLAY -u WAYLAND_DISPLAY HOME='" + home + "' " + before +
                                 " '" PROGRAM "' " + arguments + " >output.txt 2>errors.txt </dev/null";
     const int status = std::system(command.c_str());
@@ -153,7 +153,7 @@ TEST_F(Program, FailsWithoutAPicture) {
   EXPECT_THAT(broken.errors, HasSubstr("broken.glb"));
   EXPECT_EQ(std::ranges::count(broken.errors, '\n'), 1) << broken.errors;
 
-  std::filesystem::create_symlink("/dev/full", (folder_ / "full.png").ToString());
+  std::filesystem::create_symlink("/dev/full", folder_ / "full.png");
   const Outcome full_disk = Run(std::string("wall.obj --output full.png") + kSmall);
   EXPECT_EQ(full_disk.exit_code, 4);
   EXPECT_THAT(full_disk.errors, HasSubstr("full.png"));
@@ -162,7 +162,7 @@ TEST_F(Program, FailsWithoutAPicture) {
 TEST_F(Program, EndsWhenItIsInterrupted) {
   const Outcome run = Run("wall.obj --render.spp 32000 --output a.png", "timeout --preserve-status -k 60 -s INT 1");
   EXPECT_EQ(run.exit_code, 130);
-  EXPECT_FALSE((folder_ / "a.png").Exists());
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "a.png"));
 }
 
 }  // namespace

@@ -4,7 +4,8 @@
 #include <gtest/gtest.h>
 #include <zip.h>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
+#include "util/Files.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ TEST(ArchiveCreator, PacksTheFilesThatExist) {
 
   archive.AddFile(folder / "source", "x.txt");
   archive.AddFile(folder / "missing", "missing.txt");
-  archive.AddFile(folder, "folder");
+  archive.AddFile(folder.GetPath(), "folder");
   archive.AddFile(folder / "source", "sub/y.txt");
 
   EXPECT_TRUE(archive.Pack());

@@ -1,8 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "util/Base64.h"
+#include "util/Files.h"
 #include "util/MD5Hash.h"
 
 TEST(MD5Hash, GivesThePublishedDigests) {
@@ -17,7 +18,7 @@ TEST(MD5Hash, ReadsFilesOfAnySize) {
 
   EXPECT_EQ(util::MD5Hash::CalculateFileHash(folder / "file"), util::MD5Hash::CalculateHash(text));
   EXPECT_EQ(util::MD5Hash::CalculateFileHash(folder / "missing"), "");
-  EXPECT_EQ(util::MD5Hash::CalculateFileHash(folder), "");
+  EXPECT_EQ(util::MD5Hash::CalculateFileHash(folder.GetPath()), "");
 }
 
 TEST(Base64, EncodesWithPadding) {

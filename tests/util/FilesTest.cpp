@@ -6,7 +6,7 @@
 
 #include <fstream>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "util/Directories.h"
 
 namespace {
@@ -51,9 +51,9 @@ TEST(Directories, LieBelowTheHomeFolder) {
 
 TEST(Directories, TakeTheTemporaryFolderWithoutItsLastSlash) {
   const TemporaryFolder folder;
-  const Environment variable("TMPDIR", (util::Path(folder).ToString() + "/").c_str());
+  const Environment variable("TMPDIR", (folder.GetPath().string() + "/").c_str());
 
-  EXPECT_EQ(util::GetSpecialDirectory(util::SpecialDirectoryType::kTemp), util::Path(folder));
+  EXPECT_EQ(util::GetSpecialDirectory(util::SpecialDirectoryType::kTemp), util::Path(folder.GetPath()));
 }
 
 TEST(Files, TemporaryOnesAreNewAndPrivate) {
@@ -73,8 +73,9 @@ TEST(Files, AreFoundByAPartOfTheirName) {
   for (const char* name : {"a.zip", "b.zip.bak", "c.png", "sub/d.zip"}) ASSERT_TRUE(util::CreateFile(folder / name));
 
   using testing::UnorderedElementsAre;
-  EXPECT_THAT(util::FindFiles(folder, ".zip", false), UnorderedElementsAre(folder / "a.zip", folder / "b.zip.bak"));
-  EXPECT_THAT(util::FindFiles(folder, "", true).size(), 4);
+  EXPECT_THAT(util::FindFiles(folder.GetPath(), ".zip", false),
+              UnorderedElementsAre(folder / "a.zip", folder / "b.zip.bak"));
+  EXPECT_THAT(util::FindFiles(folder.GetPath(), "", true).size(), 4);
   EXPECT_THAT(util::FindFiles(folder / "a.zip", "", true), testing::IsEmpty());
 }
 
@@ -85,8 +86,8 @@ TEST(Files, AreCopiedOverOthersButFoldersAreNot) {
 
   EXPECT_TRUE(util::Copy(folder / "from", folder / "to"));
   EXPECT_EQ(util::ReadFile(folder / "to"), "new");
-  EXPECT_FALSE(util::Copy(folder, folder / "copy"));
-  EXPECT_FALSE(util::DeleteFile(folder));
+  EXPECT_FALSE(util::Copy(folder.GetPath(), folder / "copy"));
+  EXPECT_FALSE(util::DeleteFile(folder.GetPath()));
 }
 
 TEST(ReplaceFile, KeepsTheOldFileWhenTheNewOneFails) {
@@ -101,13 +102,13 @@ TEST(ReplaceFile, KeepsTheOldFileWhenTheNewOneFails) {
 
   EXPECT_THROW(util::ReplaceFile(file, write), std::runtime_error);
   EXPECT_EQ(util::ReadFile(file), "old");
-  EXPECT_THAT(util::FindFiles(folder, "", true), testing::ElementsAre(file));
+  EXPECT_THAT(util::FindFiles(folder.GetPath(), "", true), testing::ElementsAre(file));
 }
 
 TEST(ReplaceFile, KeepsPermissionsAndLinks) {
   const TemporaryFolder folder;
   util::WriteTextToFile(folder / "file", "old");
-  chmod((folder / "file").ToString().c_str(), 0640);
+  chmod((folder / "file").c_str(), 0640);
   std::filesystem::create_symlink("file", folder / "link");
 
   util::WriteTextToFile(folder / "link", "new");

@@ -11,7 +11,8 @@
 #include <sstream>
 #include <thread>
 
-#include "TemporaryFolder.h"
+#include "../TemporaryFolder.h"
+#include "util/Files.h"
 
 using namespace std::chrono_literals;
 using testing::Optional;
@@ -88,7 +89,7 @@ TEST_F(HttpRequesterTest, KeepsTheServerOfAPostOutOfTheLog) {
 TEST_F(HttpRequesterTest, RefusesOtherAddresses) {
   const TemporaryFolder folder;
   util::WriteTextToFile(folder / "file", "private");
-  const std::string file_url = "file://" + (folder / "file").ToString();
+  const std::string file_url = "file://" + (folder / "file").string();
   server_->Get("/trap", [&](const httplib::Request&, httplib::Response& response) { response.set_redirect(file_url); });
 
   for (const std::string& url : {file_url, std::string("no address"), std::string(), server_.GetUrl("/trap")}) {
@@ -138,7 +139,7 @@ TEST_F(HttpRequesterTest, WritesADownloadIntoItsFile) {
   const TemporaryFolder folder;
 
   EXPECT_TRUE(requester_.DownloadToFile(server_.GetUrl("/file"), {}, folder / "file", {}));
-  std::ifstream stream((folder / "file").ToString());
+  std::ifstream stream((folder / "file").string());
   EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(stream), {}) == content);
 
   EXPECT_FALSE(requester_.DownloadToFile(server_.GetUrl("/file"), {}, "/dev/full", {}));

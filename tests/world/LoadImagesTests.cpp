@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "../util/TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/ImageData.h"
 #include "world/World.h"
@@ -13,10 +13,7 @@ namespace {
 class LoadImagesTest : public testing::Test {
  protected:
   // A portable pixmap of one red pixel.
-  util::Path WriteImage(const char* name) {
-    util::WriteTextToFile(folder / name, std::string("P6 1 1 255 \xff\0\0", 14));
-    return folder / name;
-  }
+  util::Path WriteImage(const char* name) { return folder.Write(name, std::string("P6 1 1 255 \xff\0\0", 14)); }
   Entity CreateImage(util::Path key, util::Path disk_path) {
     return CreateImageEntity(world, {.source = DiskImageRef{std::move(key), std::move(disk_path)}});
   }

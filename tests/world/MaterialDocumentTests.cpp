@@ -2,7 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
-#include "../util/TemporaryFolder.h"
+#include "../TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/ImageData.h"
 #include "world/Light.h"
@@ -62,7 +62,7 @@ TEST(MaterialDocument, CarriesAMaterialWithAllThatItIsMadeOf) {
 
 TEST(MaterialDocument, OfAPackReadsNoImageFromElsewhere) {
   const TemporaryFolder pack;
-  const util::Path folder = pack;
+  const util::Path folder = pack.GetPath();
   const util::Path own = folder / "images/wood.png";
   const struct {
     const char* path;
