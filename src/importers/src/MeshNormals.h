@@ -8,8 +8,8 @@ namespace importer {
 
 void AddFlatNormals(world::TriangleMesh& mesh);
 
-// Triangles that meet at up to 80 degrees look like one round surface. Assimp has such a step, but can't split vertices,
-// so that boxes look like pillows, and its time grows with the square of the mesh.
+// Triangles that meet at up to 80 degrees look like one round surface. Assimp has such a step, but can't split
+// vertices, so that boxes look like pillows, and its time grows with the square of the mesh.
 void AddSmoothNormals(world::TriangleMesh& mesh);
 
 }  // namespace importer

@@ -3,7 +3,6 @@
 #include <curl/curl.h>
 
 #include <memory>
-#include <utility>
 
 #include <fmt/format.h>
 

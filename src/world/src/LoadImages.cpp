@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <future>
 #include <thread>
-#include <utility>
 #include <vector>
 
 #include <spdlog/spdlog.h>

@@ -1,7 +1,5 @@
 #include "world/Relationship.h"
 
-#include <utility>
-
 namespace world {
 
 std::uint64_t GetChildCount(ConstEntity entity) {

@@ -1,7 +1,5 @@
 #include "main_window/MissingFilesWindow.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <string>
 #include <utility>

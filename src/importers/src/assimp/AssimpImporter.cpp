@@ -13,6 +13,7 @@
 #include "MeshNormals.h"
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
+#include "cgmath/BoxCorners.h"
 #include "util/LowerCase.h"
 #include "world/Mesh.h"
 #include "world/Object.h"
@@ -157,10 +158,8 @@ void PlaceMesh(AssimpImportContext& context, const MeshEntry& mesh, const aiNode
   entity.EmplaceOrReplace<world::EntityName>(node.mName.length > 0 ? std::string(node.mName.C_Str())
                                                                    : fmt::format("Object-{}", context.object_count));
 
-  const auto& [low, high] = mesh.bounds;
-  for (int corner = 0; corner < 8; ++corner) {
-    const cgmath::Point3f p{corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z};
-    cgmath::Extend(context.bounds, cgmath::TransformPoint(object_to_world, p));
+  for (const cgmath::Point3f& corner : cgmath::GetCorners(mesh.bounds)) {
+    cgmath::Extend(context.bounds, cgmath::TransformPoint(object_to_world, corner));
   }
 }
 

@@ -8,6 +8,7 @@
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
 #include "cgmath/Angle.h"
+#include "cgmath/BoxCorners.h"
 #include "importers/ImporterFactory.h"
 #include "world/Camera.h"
 #include "world/Environment.h"
@@ -105,17 +106,15 @@ void TakeView(const AssimpImportContext& context, const aiCamera& source, world:
 
 // Looks at the scene from above its front right corner, from as far as it takes to see all of it.
 void FrameScene(cgmath::Bounds3f bounds, world::Camera& camera) {
-  if (bounds.min.x > bounds.max.x) bounds = {{-1, -1, -1}, {1, 1, 1}};
+  if (IsEmpty(bounds)) bounds = {{-1, -1, -1}, {1, 1, 1}};
   const cgmath::Vector3f forward{-0.4551041f, 0.7964322f, -0.3982161f}, right{0.8682432f, 0.49613896f, 0},
       up{-0.19757052f, 0.3457484f, 0.9172917f};
   const float tan_h = std::tan(0.3926991f) * 0.95f, tan_v = tan_h / 1.7777778f;
 
-  const cgmath::Vector3f half = (bounds.max - bounds.min) * 0.5f;
-  const cgmath::Point3f centre = bounds.min + half;
+  const cgmath::Point3f centre = bounds.min + (bounds.max - bounds.min) * 0.5f;
   float distance = 0;
-  for (int corner = 0; corner < 8; ++corner) {
-    const cgmath::Vector3f p{corner & 1 ? half.x : -half.x, corner & 2 ? half.y : -half.y,
-                             corner & 4 ? half.z : -half.z};
+  for (const cgmath::Point3f& corner : GetCorners(bounds)) {
+    const cgmath::Vector3f p = corner - centre;
     const float needed = std::max(std::abs(cgmath::Dot(right, p)) / tan_h, std::abs(cgmath::Dot(up, p)) / tan_v);
     distance = std::max(distance, needed - cgmath::Dot(forward, p));
   }

@@ -1,12 +1,10 @@
 #pragma once
 
 #include <map>
-#include <memory>
 #include <string>
 #include <unordered_map>
 #include <utility>
 
-#include "cgmath/Color.h"
 #include "imaging/ImageLoader.h"
 #include "pbrtParser/Scene.h"
 #include "util/Path.h"
