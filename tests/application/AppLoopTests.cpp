@@ -6,8 +6,8 @@
 #include <functional>
 #include <stdexcept>
 
+#include "../LogLines.h"
 #include "HomeFolder.h"
-#include "LogLines.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "application/AppState.h"
 #include "gui/ImGui.h"

@@ -2,9 +2,9 @@
 
 #include <nlohmann/json.hpp>
 
+#include "../LogLines.h"
 #include "ApplyCliOverrides.h"
 #include "JsonOverride.h"
-#include "LogLines.h"
 #include "resources/IesProfileCatalog.h"
 #include "world/BloomGlareData.h"
 #include "world/ImageData.h"

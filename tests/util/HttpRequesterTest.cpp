@@ -3,14 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <httplib.h>
-#include <spdlog/sinks/ostream_sink.h>
-#include <spdlog/spdlog.h>
 
 #include <fstream>
 #include <iterator>
-#include <sstream>
 #include <thread>
 
+#include "../LogLines.h"
 #include "../TemporaryFolder.h"
 #include "util/Files.h"
 
@@ -71,19 +69,14 @@ TEST_F(HttpRequesterTest, PostsTheBody) {
 }
 
 TEST_F(HttpRequesterTest, KeepsTheServerOfAPostOutOfTheLog) {
-  std::ostringstream log;
-  const auto previous = spdlog::default_logger();
-  spdlog::set_default_logger(
-      std::make_shared<spdlog::logger>("", std::make_shared<spdlog::sinks::ostream_sink_st>(log)));
-
+  LogLines log;
   requester_.MakePostRequest("http://localhost:1/events", {}, "{}", 10s);
   requester_.MakePostRequest("localhost:x", {}, "{}", 10s);
-  spdlog::set_default_logger(previous);
 
-  EXPECT_THAT(log.str(),
-              testing::HasSubstr("Failed to make POST request to /events. HTTP 0, error: Failed to connect"));
-  EXPECT_THAT(log.str(), testing::HasSubstr("Invalid URL for POST request: "));
-  EXPECT_THAT(log.str(), testing::Not(testing::HasSubstr("localhost")));
+  const std::string lines = log.Take();
+  EXPECT_THAT(lines, testing::HasSubstr("Failed to make POST request to /events. HTTP 0, error: Failed to connect"));
+  EXPECT_THAT(lines, testing::HasSubstr("Invalid URL for POST request: "));
+  EXPECT_THAT(lines, testing::Not(testing::HasSubstr("localhost")));
 }
 
 TEST_F(HttpRequesterTest, RefusesOtherAddresses) {
