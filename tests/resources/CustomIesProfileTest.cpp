@@ -2,8 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
+#include <filesystem>
 
+#include "../TemporaryFolder.h"
 #include "Utf8.h"
 #include "resources/IesProfileCatalog.h"
 
@@ -19,15 +20,10 @@ std::string FileWithTilt(const std::string& line) {
 
 class CustomIesProfileTest : public testing::Test {
  protected:
-  ~CustomIesProfileTest() override { std::filesystem::remove(path_); }
+  std::filesystem::path Write(const std::string& content) { return folder_.Write("Downlight.ies", content); }
 
-  const std::filesystem::path& Write(const std::string& content) {
-    std::ofstream(path_, std::ios::binary) << content;
-    return path_;
-  }
-
-  std::filesystem::path path_ =
-      std::filesystem::temp_directory_path() / ("Downlight" + std::to_string(getpid()) + ".ies");
+  TemporaryFolder folder_;
+  const std::filesystem::path path_ = folder_ / "Downlight.ies";
 };
 
 TEST_F(CustomIesProfileTest, TellsWhatIsWrongWithAText) {
