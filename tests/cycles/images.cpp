@@ -94,6 +94,11 @@ TEST(Images, SrgbIsDecoded) {
   EXPECT_NEAR(color.x, 0.503f, 2e-3f);
   EXPECT_EQ(color.y, 0);
   EXPECT_NEAR(color.z, 1, 1e-3f);
+
+  // Half way between black and white pixels lies the middle of the encoded values.
+  TestScene between(1, 1);
+  const auto edge = AddImage<std::uint8_t>(between, 2, 1, {0, 255}, ccl::EXTENSION_EXTEND, ccl::u_colorspace_srgb);
+  EXPECT_NEAR(ShowAt(between, edge, {0.5f, 0.5f, 0}).x, 0.214f, 2e-3f);
 }
 
 TEST(Images, MissingOnesAreMagenta) {

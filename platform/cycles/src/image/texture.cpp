@@ -11,35 +11,36 @@
 namespace ccl {
 namespace {
 
-// What a byte stands for, as it is and decoded from sRGB.
-using ByteValues = std::array<float, 256>;
-ByteValues MakeByteValues(bool is_srgb) {
-  ByteValues values;
-  for (std::size_t i = 0; i < values.size(); ++i) {
-    const float value = static_cast<float>(i) / 255;
-    values[i] = is_srgb ? SrgbToLinear(value) : value;
-  }
+// What encoded values from 0 to 1 stand for, in steps that are fine enough to interpolate between.
+constexpr int kSrgbSteps = 1024;
+using SrgbValues = std::array<float, kSrgbSteps + 2>;
+const SrgbValues kSrgbValues = [] {
+  SrgbValues values;
+  for (std::size_t i = 0; i < values.size(); ++i) values[i] = SrgbToLinear(static_cast<float>(i) / kSrgbSteps);
   return values;
-}
-const ByteValues kLinearBytes = MakeByteValues(false);
-const ByteValues kSrgbBytes = MakeByteValues(true);
+}();
 
-// One pixel as linear colour and alpha.
+float DecodeSrgb(float value) {
+  const float step = saturate(value) * kSrgbSteps;
+  const int below = static_cast<int>(step);
+  return mix(kSrgbValues[below], kSrgbValues[below + 1], step - static_cast<float>(below));
+}
+
+// One pixel as colour and alpha. Bytes stay encoded: they are decoded after the interpolation, as Blender does.
 template <int kChannels, class Value>
 float4 ReadPixel(const Value* pixel, bool is_srgb) {
-  const auto color = [&](int channel) {
-    if constexpr (std::is_same_v<Value, float>) return is_srgb ? SrgbToLinear(pixel[channel]) : pixel[channel];
-    if constexpr (!std::is_same_v<Value, float>) return (is_srgb ? kSrgbBytes : kLinearBytes)[pixel[channel]];
-  };
-  const auto alpha = [&](int channel) {
+  const auto value = [&](int channel) {
     if constexpr (std::is_same_v<Value, float>) return pixel[channel];
-    if constexpr (!std::is_same_v<Value, float>) return kLinearBytes[pixel[channel]];
+    if constexpr (!std::is_same_v<Value, float>) return static_cast<float>(pixel[channel]) * (1 / 255.0f);
+  };
+  const auto color = [&](int channel) {
+    return std::is_same_v<Value, float> && is_srgb ? SrgbToLinear(value(channel)) : value(channel);
   };
   if constexpr (kChannels <= 2) {
     const float grey = color(0);
-    return {grey, grey, grey, kChannels == 2 ? alpha(1) : 1};
+    return {grey, grey, grey, kChannels == 2 ? value(1) : 1};
   } else {
-    return {color(0), color(1), color(2), kChannels == 4 ? alpha(3) : 1};
+    return {color(0), color(1), color(2), kChannels == 4 ? value(3) : 1};
   }
 }
 
@@ -56,6 +57,9 @@ float4 Interpolate(const Texture& texture, const std::size_t (&pixels)[4], const
     const float4 pixel = ReadPixel<kChannels>(first + pixels[i] * kChannels, texture.is_srgb);
     sum = {sum.x + pixel.x * weights[i], sum.y + pixel.y * weights[i], sum.z + pixel.z * weights[i],
            sum.w + pixel.w * weights[i]};
+  }
+  if (!std::is_same_v<Value, float> && texture.is_srgb) {
+    sum = {DecodeSrgb(sum.x), DecodeSrgb(sum.y), DecodeSrgb(sum.z), sum.w};
   }
   return sum;
 }
