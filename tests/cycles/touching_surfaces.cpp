@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <cmath>
 
 #include "TestScene.h"
 
@@ -20,15 +20,17 @@ constexpr Place kPlaces[] = {
     {{0, 0, 0}, 1}, {{3.3f, -2.7f, 1.234f}, 0.05f}, {{1000.1f, 700.3f, 12.345f}, 1}, {{-20, 1000, 0.1f}, 30}};
 
 void AddBox(TestScene& test, const Place& place, ccl::Shader* shader) {
-  const auto corner = [&](float x, float y, float z) {
-    return place.foot + float3{x - 0.5f, y - 0.5f, z} * place.size;
-  };
-  const float3 a = corner(0, 0, 0), b = corner(1, 0, 0), c = corner(1, 1, 0), d = corner(0, 1, 0);
-  const float3 e = corner(0, 0, 1), f = corner(1, 0, 1), g = corner(1, 1, 1), h = corner(0, 1, 1);
-  for (const auto& [p, q, r, s] :
-       {std::array{d, c, b, a}, {e, f, g, h}, {a, b, f, e}, {b, c, g, f}, {c, d, h, g}, {d, a, e, h}}) {
-    test.AddQuad(p, q, r, s, shader)->set("smooth", ccl::array<bool>(2, false));
+  auto* box = test.scene().create_node<ccl::Mesh>();
+  for (int i = 0; i < 8; ++i) {
+    const float3 corner{i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, i & 4 ? 1.0f : 0.0f};
+    box->add_vertex(place.foot + corner * place.size);
   }
+  box->set("triangles", ccl::array<int>{0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
+                                        2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5});
+  box->set("smooth", ccl::array<bool>(12, false));
+  box->set("shader", ccl::array<int>(12, 0));
+  box->set("used_shaders", ccl::array<ccl::Shader*>{shader});
+  test.Place(box);
 }
 
 void AddGround(TestScene& test, const Place& place, float depth, ccl::Shader* shader) {
@@ -66,7 +68,7 @@ TEST(TouchingSurfaces, NoRayThroughABoxMissesTheGroundUnderIt) {
   }
 }
 
-TEST(TouchingSurfaces, ShadowsOfSeeThroughBoxesAreEven) {
+TEST(TouchingSurfaces, LightIsEvenUnderASeeThroughBoxAndInItsShadow) {
   for (const Place& place : kPlaces) {
     TestScene test(32, 32);
     AddBox(test, place, test.AddShader(Smoke));
@@ -75,9 +77,11 @@ TEST(TouchingSurfaces, ShadowsOfSeeThroughBoxesAreEven) {
     test.AddLight(ccl::LIGHT_DISTANT,
                   ccl::transform_from_columns({0, 1, 0}, {1, 0, 1}, ccl::normalize({-1, 0, 1}), {0, 0, 0}),
                   ccl::make_float3(ccl::kPi));
-    test.LookAt(place.foot + float3{1, 0, 3} * place.size, place.foot + float3{1, 0, 0} * place.size, 10);
-    for (const ccl::float4& pixel : test.Render(1).pixels) {
-      EXPECT_NEAR(pixel.x, 0.8f * 0.8f * std::sqrt(0.5f) * 0.36f, 1e-3f) << "through two faces";
+    for (const float x : {0.0f, 1.0f}) {
+      test.LookAt(place.foot + float3{x, 0, 3} * place.size, place.foot + float3{x, 0, 0} * place.size, 10);
+      for (const ccl::float4& pixel : test.Render(1).pixels) {
+        EXPECT_NEAR(pixel.x, 0.8f * 0.8f * std::sqrt(0.5f) * 0.36f, 1e-3f) << "two faces on the way";
+      }
     }
   }
 }

@@ -12,11 +12,7 @@ namespace ccl {
 
 struct ShaderProgram;
 
-// How far a point may be off its surface: numbers are not finer than this.
-inline float PositionError(const ShadingPoint& point) {
-  const float3 p = point.position;
-  return 2e-6f * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z), point.ray_length, 0.05f});
-}
+inline float PositionError(const ShadingPoint& point) { return PositionError(point.position, point.ray_length); }
 
 // A place next to a surface from which a ray doesn't meet it again.
 inline float3 LeaveSurface(const ShadingPoint& point, float3 direction) {
@@ -28,18 +24,21 @@ inline float3 LeaveSurface(const ShadingPoint& point, float3 direction) {
 // lies in the same plane, like the floor under a glass box; so it has to know what to leave out.
 class PassedFaces {
  public:
-  // A ray from a surface in a new direction.
-  Ray Leave(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float3 direction) {
+  // Sends the ray from what it hit in a new direction.
+  void Leave(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float3 direction, Ray& ray) {
     count_ = 0;
     const float cosine = dot(point.true_normal, direction);
-    if (cosine >= 0) return {LeaveSurface(point, direction), direction};
+    const bool goes_through = cosine < 0;
+    ray = {LeaveSurface(point, goes_through ? -direction : direction), direction, 0, Ray().far_distance, ray.inside};
+    if (!goes_through) return;
+    ray.inside = hit.instance;
     // The neighbours of the face are just as near.
     Add({hit.instance, hit.triangle, &program, 3 * PositionError(point) / -cosine});
-    return {LeaveSurface(point, -direction), direction};
   }
 
   // Lets the ray go straight on through what it hit.
   void GoThrough(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, Ray& ray) {
+    ray.inside = hit.instance;
     Add({hit.instance, hit.triangle, &program, 0});
     const float cosine = std::max(std::abs(dot(point.true_normal, ray.direction)), 0.01f);
     ray.near_distance = std::max(hit.distance - PositionError(point) / cosine, ray.near_distance);

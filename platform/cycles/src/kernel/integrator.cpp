@@ -66,7 +66,7 @@ class Path {
     ray_ = ray;
     for (bool has_hit = std::isfinite(hit.distance); Step(has_hit, hit);) {
       HoleFilter filter(*this);
-      const bool needs_filter = scene_.has_transparency || !passed_.IsEmpty();
+      const bool needs_filter = scene_.has_transparency || ray_.inside != Ray::kOutside;
       has_hit = scene_.geometry->Intersect(ray_, Visibility(), hit, needs_filter ? &filter : nullptr);
     }
     return {light_.x, light_.y, light_.z, 1 - see_through_};
@@ -192,7 +192,8 @@ class Path {
     }
 
     PassedFaces passed;
-    Ray shadow = passed.Leave(hit, program, point, sample.direction);
+    Ray shadow;
+    passed.Leave(hit, program, point, sample.direction, shadow);
     shadow.far_distance = sample.distance * 0.9999f;
     light *= ShadowOf(scene_, shadow, passed, space_.lights);
     if (is_zero(light)) return;
@@ -231,7 +232,7 @@ class Path {
 
     from_ = ReceiverAt(point);
     density_ = sample.pdf;
-    ray_ = passed_.Leave(hit, program, point, sample.outgoing);
+    passed_.Leave(hit, program, point, sample.outgoing, ray_);
     ray_kind_ = sample.ray;
     lit_distance_ = 0;
     traveled_ += hit.distance;

@@ -272,21 +272,38 @@ Hit TracedGeometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangl
 
 struct TracedGeometry::FilterContext : RTCIntersectContext {
   const TracedGeometry* geometry;
+  const Ray& way;
   HitFilter* hit_filter;
   size_t first_placed = 0;  // of the tree that is being traced
+  Hit nearest;
+  float limit = std::numeric_limits<float>::infinity();  // what lies further than this is hidden by the nearest
 
-  FilterContext(const TracedGeometry* asking, HitFilter* asked) : geometry(asking), hit_filter(asked) {
+  FilterContext(const TracedGeometry* asking, const Ray& ray, HitFilter* asked)
+      : geometry(asking), way(ray), hit_filter(asked) {
     rtcInitIntersectContext(this);
     if (hit_filter) filter = Run;
   }
 
   static void Run(const RTCFilterFunctionNArguments* arguments) {
-    const auto& context = *static_cast<const FilterContext*>(arguments->context);
+    auto& context = *static_cast<FilterContext*>(arguments->context);
     const RTCHit found = rtcGetHitFromHitN(arguments->hit, 1, 0);
+    float& far_distance = RTCRayN_tfar(arguments->ray, 1, 0);
     const Hit hit =
         context.geometry->MakeHit(found.geomID, ToPlaced(found.instID[0], context.first_placed), found.primID, found.u,
-                                  found.v, RTCRayN_tfar(arguments->ray, 1, 0), {found.Ng_x, found.Ng_y, found.Ng_z});
-    if (context.hit_filter->LetsThrough(hit)) arguments->valid[0] = 0;
+                                  found.v, far_distance, {found.Ng_x, found.Ng_y, found.Ng_z});
+    const float distance = hit.distance + (hit.instance == context.way.inside ? context.Delay(hit) : 0);
+    if (distance >= context.limit || context.hit_filter->LetsThrough(hit)) {
+      arguments->valid[0] = 0;
+    } else {
+      context.nearest = hit;
+      context.limit = far_distance = distance;
+    }
+  }
+
+  // Moves a surface behind all others in its plane.
+  float Delay(const Hit& hit) const {
+    const float cosine = std::abs(dot(hit.normal, way.direction)) / len(hit.normal);
+    return PositionError(way.origin + way.direction * hit.distance, hit.distance) / std::max(cosine, 0.01f);
   }
 };
 
@@ -294,7 +311,7 @@ bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit, Hi
   RTCRayHit query;
   query.ray = MakeRay(ray, visibility);
   query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-  FilterContext context(this, filter);
+  FilterContext context(this, ray, filter);
   // What moves comes first: the numbers that the other trees find need no change.
   if (moving_tree_) {
     context.first_placed = settled_count_;
@@ -306,8 +323,9 @@ bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit, Hi
   if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
   const RTCHit& found = query.hit;
   if (found.geomID == RTC_INVALID_GEOMETRY_ID) return false;
-  hit = MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
-                {found.Ng_x, found.Ng_y, found.Ng_z});
+  hit = filter ? context.nearest
+               : MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
+                         {found.Ng_x, found.Ng_y, found.Ng_z});
   return true;
 }
 
@@ -346,7 +364,7 @@ void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visi
 
 bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* filter) const {
   RTCRay query = MakeRay(ray, visibility);
-  FilterContext context(this, filter);
+  FilterContext context(this, ray, filter);
   if (still_tree_) rtcOccluded1(still_tree_->scene, &context, &query);
   if (placed_tree_ && query.tfar >= 0) rtcOccluded1(placed_tree_->scene, &context, &query);
   context.first_placed = settled_count_;

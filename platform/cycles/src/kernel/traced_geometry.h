@@ -2,7 +2,9 @@
 
 #include <embree3/rtcore.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -16,6 +18,11 @@ struct Ray {
   float3 direction;  // unit
   float near_distance = 0;
   float far_distance = 1e30f;
+
+  // The instance through whose surface the ray came last. Where it touches another one, only the other is met: under a
+  // glass box that stands on a floor there is just the floor.
+  static constexpr uint32_t kOutside = ~0u;
+  uint32_t inside = kOutside;
 };
 
 struct Hit {
@@ -25,6 +32,11 @@ struct Hit {
   float distance = 0;
   float3 normal;  // of the triangle's front in the world, not normalised
 };
+
+// How far a point that was met at a distance may be off its surface: numbers are not finer than this.
+inline float PositionError(float3 p, float distance) {
+  return 2e-6f * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z), distance, 0.05f});
+}
 
 // How a transform turns the normals of what it places, up to their length. Mirroring keeps the outside outside.
 inline float3 PlaceNormal(const Transform& t, float3 normal) {
