@@ -51,7 +51,7 @@ inline float3 max(float3 a, float3 b) { return {std::max(a.x, b.x), std::max(a.y
 inline float reduce_add(float3 a) { return a.x + a.y + a.z; }
 inline float average(float3 a) { return reduce_add(a) * (1.0f / 3); }
 inline float reduce_max(float3 a) { return std::max(a.x, std::max(a.y, a.z)); }
-inline bool is_zero(float3 a) { return a.x == 0 && a.y == 0 && a.z == 0; }
+inline bool is_zero(float3 a) { return (a.x == 0) & (a.y == 0) & (a.z == 0); }
 inline bool is_finite(float3 a) { return std::isfinite(a.x) && std::isfinite(a.y) && std::isfinite(a.z); }
 
 // Relative luminance of linear colours with the primaries of sRGB.

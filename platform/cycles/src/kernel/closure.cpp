@@ -224,6 +224,15 @@ void AddPrincipled(ClosureList& list, const ShadingPoint& point, float3 weight,
   const bool emits = principled.emission_strength != 0 && !is_zero(principled.emission_color);
   if (!emits && !list.wants_scattering) return;
 
+  // Many surfaces are just matt.
+  const bool has_layers = principled.sheen_weight > 0 || principled.coat_weight > 0 || principled.metallic > 0 ||
+                          principled.transmission_weight > 0 || std::abs(principled.ior - 1) > 1e-4f;
+  if (!has_layers) {
+    if (emits) AddEmission(list, weight * principled.emission_color * principled.emission_strength);
+    AddDiffuse(list, point, weight * max(principled.base_color, float3{0, 0, 0}), principled.normal);
+    return;
+  }
+
   // Each layer takes its share of the light and leaves the rest to those below.
   const Frame frame = TangentFrame(KeepReflectionAbove(point, principled.normal), principled.anisotropy);
   weight *= AddSheen(list, point, weight, frame, principled);

@@ -44,12 +44,14 @@ class Sampler {
 
   static Lanes Splat(uint32_t x) { return Lanes{x, x, x, x}; }
 
+  // Swaps the halves of each byte, with their bits reversed by a table, and then the bytes of each lane.
   static Lanes ReverseBits(Lanes x) {
-    x = x << 16 | x >> 16;
-    x = (x & 0x00ff00ffu) << 8 | (x >> 8 & 0x00ff00ffu);
-    x = (x & 0x0f0f0f0fu) << 4 | (x >> 4 & 0x0f0f0f0fu);
-    x = (x & 0x33333333u) << 2 | (x >> 2 & 0x33333333u);
-    return (x & 0x55555555u) << 1 | (x >> 1 & 0x55555555u);
+    using Bytes = uint8_t __attribute__((vector_size(16)));
+    constexpr Bytes kReversed{0, 8, 4, 12, 2, 10, 6, 14, 1, 9, 5, 13, 3, 11, 7, 15};
+    const auto low = reinterpret_cast<Bytes>(x & 0x0f0f0f0fu), high = reinterpret_cast<Bytes>(x >> 4 & 0x0f0f0f0fu);
+    const Bytes swapped = __builtin_shuffle(kReversed << 4, low) | __builtin_shuffle(kReversed, high);
+    constexpr Bytes kBackwards{3, 2, 1, 0, 7, 6, 5, 4, 11, 10, 9, 8, 15, 14, 13, 12};
+    return reinterpret_cast<Lanes>(__builtin_shuffle(swapped, kBackwards));
   }
 
   // A random Owen scrambling of numbers whose bits stand in reverse (Laine and Karras, constants by Vegdahl).
