@@ -145,9 +145,11 @@ class Path {
 
   // Most paths that carry little are not scattered any further, and the others make up for them. The light that they
   // have already met, and what lies behind transparent surfaces, still counts for all. Under a bright sky, which only
-  // scattered rays find, more of them are worth to go on. What is left of `pick` comes back evenly spread again.
+  // scattered rays find, more of them are worth to go on; among many lights fewer are. What is left of `pick` comes
+  // back evenly spread again.
   void PlayRoulette(float& pick) {
-    const float patience = 1.25f + 1.75f * std::min(scene_.lights.background().Mean(), 1.0f);
+    const float patience =
+        mix(scene_.lights.AreMany() ? 0.8f : 1.25f, 3.0f, std::min(scene_.lights.background().Mean(), 1.0f));
     const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
     if (pick < chance) {
       pick /= chance;

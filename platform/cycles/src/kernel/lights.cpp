@@ -26,6 +26,7 @@ Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr
   }
   shining_ = ShiningMeshes(scene, surfaces, emitters);
   tree_ = LightTree(emitters);
+  are_many_ = emitters.size() >= 100;
 }
 
 float Lights::DistantLamp::Importance(const Receiver& receiver) const {

@@ -42,6 +42,9 @@ class Lights {
 
   const Surroundings& background() const { return *background_; }
 
+  // Whether so many lights compete for each sample that the choice makes most of the noise.
+  bool AreMany() const { return are_many_; }
+
  private:
   struct DistantLamp {
     Lamp lamp;
@@ -64,6 +67,7 @@ class Lights {
   ShiningMeshes shining_;    // the others
   LightTree tree_;
   uint32_t lamp_visibility_ = 0;  // of all lamps with a size
+  bool are_many_ = false;
 };
 
 }  // namespace ccl

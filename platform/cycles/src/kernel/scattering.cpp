@@ -117,14 +117,16 @@ Scattering EvaluateScattering(const ClosureList& list, const ShadingPoint& point
   // What the true surface hides stays dark, whatever the shading normals say.
   const bool reflects = dot(point.true_normal, outgoing) > 0;
   Scattering sum;
+  float total = 0;
   for (int i = 0; i < list.size; ++i) {
     const Closure& closure = list.closures[i];
+    total += closure.sample_weight;
     if (closure.type != ClosureType::kGlass && GoesThrough(closure.type) == reflects) continue;
     const Scattering one = Evaluate(closure, point, outgoing);
     sum.value += one.value;
     sum.pdf += one.pdf * closure.sample_weight;
   }
-  if (sum.pdf > 0) sum.pdf /= TotalSampleWeight(list);
+  if (sum.pdf > 0) sum.pdf /= total;
   return sum;
 }
 

@@ -85,8 +85,8 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
   const bool is_smooth = wants_smooth && mesh.normals && (!mesh.smooth || (*mesh.smooth)[hit.triangle]);
   if (is_smooth) {
     const int* vertices = mesh.triangles + corner;
-    point.object_normal = safe_normalize(
-        Interpolate(mesh.normals[vertices[0]], mesh.normals[vertices[1]], mesh.normals[vertices[2]], hit));
+    point.object_normal =
+        Interpolate(mesh.normals[vertices[0]], mesh.normals[vertices[1]], mesh.normals[vertices[2]], hit);
     point.normal = safe_normalize(PlaceNormal(placed.object_to_world, point.object_normal), point.true_normal);
   }
   if (point.back_facing) {
@@ -102,8 +102,8 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
     point.object_position =
         Interpolate(mesh.positions[vertices[0]], mesh.positions[vertices[1]], mesh.positions[vertices[2]], hit);
   }
-  if (!is_smooth && (program.uses_object || program.uses_tangent)) {
-    point.object_normal = safe_normalize(ObjectNormal(mesh, hit.triangle), {0, 0, 1});
+  if (program.uses_object || program.uses_tangent) {
+    point.object_normal = safe_normalize(is_smooth ? point.object_normal : ObjectNormal(mesh, hit.triangle), {0, 0, 1});
   }
   if (program.uses_tangent && mesh.tangents) {
     const float3* t = mesh.tangents + corner;
