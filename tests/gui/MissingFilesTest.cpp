@@ -10,7 +10,7 @@
 namespace {
 
 const util::Path kFolder = kTestFolder;
-const util::Path kExistingFile = kFolder / "MissingFiles.cpp";
+const util::Path kExistingFile = kFolder / "MissingFilesTest.cpp";
 
 class MissingFiles : public InterfaceTest {
  protected:

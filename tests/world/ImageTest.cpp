@@ -46,7 +46,7 @@ TEST_F(MissingImages, AreListedOncePerFile) {
   const util::UUID a = CreateImage("wood.png", folder / "absent.png", true);
   const util::UUID b = CreateImage("wood.png", folder / "absent.png", true);
   const util::UUID unreadable = CreateImage("", present);
-  CreateImage("fine", folder / "WorldTests.cpp", true);
+  CreateImage("fine", folder / "WorldTest.cpp", true);
 
   const std::vector<MissingImageFile> missing = GetMissingImageFiles(world);
 
