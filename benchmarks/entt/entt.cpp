@@ -1,5 +1,6 @@
 // What a million entities with three components cost, for each entity.
 #include <benchmark/benchmark.h>
+
 #include <entt/entt.hpp>
 
 namespace {

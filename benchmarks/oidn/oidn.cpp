@@ -1,7 +1,6 @@
 // The time that one denoising pass takes, by size of the picture.
-#include <benchmark/benchmark.h>
-
 #include <OpenImageDenoise/oidn.h>
+#include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <cstdint>

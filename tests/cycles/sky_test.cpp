@@ -1,5 +1,3 @@
-#include "sky_model.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -7,6 +5,7 @@
 #include <vector>
 
 #include "TestScene.h"
+#include "sky_model.h"
 
 namespace {
 

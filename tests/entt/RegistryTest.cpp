@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
-#include <entt/entt.hpp>
 
 #include <cstdint>
+#include <entt/entt.hpp>
 #include <memory>
 #include <stdexcept>
 #include <string>

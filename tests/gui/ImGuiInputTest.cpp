@@ -1,10 +1,9 @@
-#include "input/ImGuiInputConsumer.h"
-
 #include <GLFW/glfw3.h>
 
 #include "gtest/gtest.h"
 #include "gui/ImGui.h"
 #include "input/GlfwInputSource.h"
+#include "input/ImGuiInputConsumer.h"
 
 using namespace world::input;
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include <Imath/half.h>
+
 #include <chrono>
 #include <thread>
-
-#include <Imath/half.h>
 
 #include "TestMeshes.h"
 #include "cgmath/Angle.h"

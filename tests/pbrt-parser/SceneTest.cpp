@@ -1,8 +1,10 @@
+#include "pbrtParser/Scene.h"
+
 #include <gmock/gmock.h>
+
 #include <cstring>
 
 #include "../TemporaryFolder.h"
-#include "pbrtParser/Scene.h"
 
 namespace pbrt {
 

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
-#include <BS_thread_pool.hpp>
 
+#include <BS_thread_pool.hpp>
 #include <atomic>
 #include <future>
 #include <memory>

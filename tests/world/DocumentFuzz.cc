@@ -1,5 +1,7 @@
 // Reads damaged documents. What is accepted must be written and read again without trouble.
 //   world-documents_fuzzer 60 tests/world/documents/*.json
+#include <spdlog/spdlog.h>
+
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
@@ -7,8 +9,6 @@
 #include <nlohmann/json.hpp>
 #include <random>
 #include <string>
-
-#include <spdlog/spdlog.h>
 
 #include "imaging/ImageCache.h"
 #include "world/Material.h"

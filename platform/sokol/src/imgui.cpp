@@ -1,8 +1,8 @@
-#include "sokol_imgui.h"
-
 #include <algorithm>
 #include <cstdint>
 #include <vector>
+
+#include "sokol_imgui.h"
 
 namespace {
 

@@ -1,11 +1,10 @@
 #include "ProgressLine.h"
 
+#include <fmt/format.h>
 #include <unistd.h>
 
 #include <cstdio>
 #include <utility>
-
-#include <fmt/format.h>
 
 #include "world/AppRequests.h"
 #include "world/PathTraceOutput.h"

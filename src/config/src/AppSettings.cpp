@@ -1,12 +1,12 @@
 #include "config/AppSettings.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <cmath>
 #include <exception>
-#include <type_traits>
-
-#include <spdlog/spdlog.h>
 #include <nlohmann/json.hpp>
+#include <type_traits>
 
 #include "LegacyAppSettings.h"
 #include "config/AppGlobals.h"

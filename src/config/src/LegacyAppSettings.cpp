@@ -1,15 +1,15 @@
 #include "LegacyAppSettings.h"
 
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <pugixml.hpp>
 #include <stdexcept>
 #include <string_view>
 #include <system_error>
-
-#include <fmt/format.h>
-#include <spdlog/spdlog.h>
-#include <pugixml.hpp>
 
 namespace config {
 

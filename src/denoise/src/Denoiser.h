@@ -1,8 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include <OpenImageDenoise/oidn.h>
+
+#include <memory>
 
 #include "denoise/DenoiseSystem.h"
 

@@ -1,9 +1,9 @@
 #include "importers/ImportSystem.h"
 
+#include <spdlog/spdlog.h>
+
 #include <memory>
 #include <stdexcept>
-
-#include <spdlog/spdlog.h>
 
 #include "importers/ImporterFactory.h"
 #include "world/AppRequests.h"

@@ -1,12 +1,12 @@
 #include "CachedImageLoader.h"
 
+#include <spdlog/spdlog.h>
+
 #include <cstdint>
 #include <cstring>
 #include <memory>
 #include <type_traits>
 #include <variant>
-
-#include <spdlog/spdlog.h>
 
 #include "imaging/Image.h"
 #include "logging/Check.h"

@@ -1,9 +1,9 @@
 #include "EmbreeHelpers.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <cstring>
-
-#include <spdlog/spdlog.h>
 
 namespace embree {
 

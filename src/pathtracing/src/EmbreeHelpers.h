@@ -1,9 +1,9 @@
 #pragma once
 
+#include <embree3/rtcore.h>
+
 #include <memory>
 #include <vector>
-
-#include <embree3/rtcore.h>
 
 #include "cgmath/Affine3d.h"
 #include "cgmath/Bounds.h"

@@ -1,12 +1,12 @@
 #include "pathtracing/PathTracingSystem.h"
 
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
-
-#include <fmt/format.h>
-#include <spdlog/spdlog.h>
 
 #include "Camera.h"
 #include "EngineStatus.h"

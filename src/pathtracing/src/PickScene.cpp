@@ -1,13 +1,13 @@
 #include "PickScene.h"
 
+#include <oneapi/tbb/parallel_for_each.h>
+#include <oneapi/tbb/task_arena.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <limits>
 #include <unordered_set>
 #include <utility>
-
-#include <oneapi/tbb/parallel_for_each.h>
-#include <oneapi/tbb/task_arena.h>
-#include <spdlog/spdlog.h>
 
 #include "cgmath/BoxCorners.h"
 

@@ -1,9 +1,9 @@
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstddef>
-
-#include <spdlog/spdlog.h>
 
 #include "PickingKernel.h"
 #include "imaging/Image.h"

@@ -1,9 +1,9 @@
 #include "RenderEngine.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <utility>
-
-#include <spdlog/spdlog.h>
 
 namespace engine {
 

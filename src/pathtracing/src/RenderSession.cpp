@@ -1,13 +1,13 @@
 #include "RenderSession.h"
 
+#include <fmt/format.h>
+#include <oneapi/tbb/task_arena.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <utility>
-
-#include <fmt/format.h>
-#include <oneapi/tbb/task_arena.h>
-#include <spdlog/spdlog.h>
 
 #include "DisplayDriver.h"
 #include "SessionDevice.h"

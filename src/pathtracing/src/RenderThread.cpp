@@ -1,10 +1,10 @@
 #include "RenderThread.h"
 
+#include <spdlog/spdlog.h>
+
 #include <chrono>
 #include <exception>
 #include <utility>
-
-#include <spdlog/spdlog.h>
 
 #include "Camera.h"
 #include "RenderSession.h"

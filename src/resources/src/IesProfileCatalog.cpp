@@ -1,7 +1,6 @@
 #include "resources/IesProfileCatalog.h"
 
 #include <algorithm>
-
 #include <nlohmann/json.hpp>
 
 #include "logging/Check.h"

@@ -1,5 +1,7 @@
 #include "scatter/ScatterSystem.h"
 
+#include <spdlog/spdlog.h>
+
 #include <chrono>
 #include <cstddef>
 #include <cstdint>
@@ -7,8 +9,6 @@
 #include <string>
 #include <utility>
 #include <vector>
-
-#include <spdlog/spdlog.h>
 
 #include "InstanceGenerator.h"
 #include "PreparedSurface.h"

@@ -1,9 +1,9 @@
 #include "SurfaceTriangles.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <optional>
-
-#include <spdlog/spdlog.h>
 
 #include "cgmath/Affine3d.h"
 #include "world/Mesh.h"

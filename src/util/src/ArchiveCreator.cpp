@@ -1,11 +1,11 @@
 #include "util/ArchiveCreator.h"
 
-#include <exception>
-#include <stdexcept>
-
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 #include <zip.h>
+
+#include <exception>
+#include <stdexcept>
 
 #include "util/Files.h"
 

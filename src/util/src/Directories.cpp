@@ -2,14 +2,13 @@
 
 #include <dlfcn.h>
 #include <pwd.h>
+#include <spdlog/spdlog.h>
 #include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <system_error>
 #include <vector>
-
-#include <spdlog/spdlog.h>
 
 namespace util {
 

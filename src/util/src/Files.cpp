@@ -1,6 +1,7 @@
 #include "util/Files.h"
 
 #include <fcntl.h>
+#include <spdlog/spdlog.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -13,8 +14,6 @@
 #include <stdexcept>
 #include <system_error>
 #include <utility>
-
-#include <spdlog/spdlog.h>
 
 #include "util/Directories.h"
 

@@ -1,9 +1,9 @@
 #include "util/HttpRequester.h"
 
+#include <spdlog/spdlog.h>
+
 #include <fstream>
 #include <string_view>
-
-#include <spdlog/spdlog.h>
 
 #include "HttpTransfer.h"
 

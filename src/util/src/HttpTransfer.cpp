@@ -1,10 +1,9 @@
 #include "HttpTransfer.h"
 
 #include <curl/curl.h>
+#include <fmt/format.h>
 
 #include <memory>
-
-#include <fmt/format.h>
 
 namespace util {
 

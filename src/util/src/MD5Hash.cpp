@@ -1,12 +1,11 @@
 #include "util/MD5Hash.h"
 
+#include <fmt/format.h>
 #include <openssl/evp.h>
 
 #include <array>
 #include <fstream>
 #include <memory>
-
-#include <fmt/format.h>
 
 namespace util {
 

@@ -1,9 +1,9 @@
 #include "world/ImagePaths.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <filesystem>
-
-#include <spdlog/spdlog.h>
 
 #include "world/ImageData.h"
 #include "world/World.h"

@@ -1,11 +1,11 @@
 #include "world/LegacyMaterial.h"
 
+#include <spdlog/spdlog.h>
+
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
-
-#include <spdlog/spdlog.h>
 
 #include "world/Json.h"
 #include "world/Texture.h"

@@ -1,12 +1,12 @@
 #include "world/LoadImages.h"
 
+#include <spdlog/spdlog.h>
+
+#include <BS_thread_pool.hpp>
 #include <algorithm>
 #include <future>
 #include <thread>
 #include <vector>
-
-#include <spdlog/spdlog.h>
-#include <BS_thread_pool.hpp>
 
 #include "imaging/ImageCache.h"
 #include "imaging/ImageLoader.h"

@@ -1,9 +1,9 @@
 #include "world/MissingImages.h"
 
+#include <spdlog/spdlog.h>
+
 #include <map>
 #include <utility>
-
-#include <spdlog/spdlog.h>
 
 #include "world/ImageData.h"
 #include "world/Notifications.h"

@@ -1,10 +1,10 @@
 #include "world/Scatter.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <set>
-
-#include <fmt/format.h>
 
 #include "world/ScatterInstances.h"
 #include "world/ScatterSelection.h"

@@ -1,8 +1,8 @@
 #include "world/SketchUpMesh.h"
 
-#include <utility>
-
 #include <spdlog/spdlog.h>
+
+#include <utility>
 
 namespace world {
 

@@ -1,12 +1,12 @@
 #include "world/SystemsRunner.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <ranges>
 #include <stdexcept>
 #include <unordered_set>
 #include <utility>
-
-#include <fmt/format.h>
 
 namespace world {
 

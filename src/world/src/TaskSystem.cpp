@@ -1,11 +1,11 @@
 #include "world/TaskSystem.h"
 
+#include <spdlog/spdlog.h>
+
+#include <BS_thread_pool.hpp>
 #include <chrono>
 #include <exception>
 #include <utility>
-
-#include <spdlog/spdlog.h>
-#include <BS_thread_pool.hpp>
 
 #include "TaskData.h"
 #include "world/World.h"

@@ -1,11 +1,11 @@
 // Dear ImGui 1.86 and what it lacks, under the names of newer versions. With one of those, this file goes.
 #pragma once
 
-#include <string>
-#include <string_view>
-
 #include <imgui.h>
 #include <imgui_stdlib.h>
+
+#include <string>
+#include <string_view>
 
 #include "world/Input.h"
 

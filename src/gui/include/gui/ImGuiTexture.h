@@ -1,8 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include <imgui.h>
+
+#include <memory>
 
 #include "cgmath/Size.h"
 #include "graphics/Texture.h"

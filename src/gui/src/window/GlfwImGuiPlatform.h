@@ -1,8 +1,8 @@
 #pragma once
 
-#include <array>
-
 #include <imgui.h>
+
+#include <array>
 
 struct GLFWcursor;
 struct GLFWwindow;

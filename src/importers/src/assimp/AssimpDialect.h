@@ -1,8 +1,8 @@
 #pragma once
 
-#include <string>
-
 #include <assimp/scene.h>
+
+#include <string>
 
 // What Assimp 5.2 leaves to its users: the same member means different things after different readers.
 namespace importer {

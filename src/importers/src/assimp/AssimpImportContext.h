@@ -1,12 +1,12 @@
 #pragma once
 
+#include <assimp/scene.h>
+
 #include <initializer_list>
 #include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
-
-#include <assimp/scene.h>
 
 #include "cgmath/Affine3d.h"
 #include "cgmath/Bounds.h"

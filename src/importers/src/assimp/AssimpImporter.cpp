@@ -1,14 +1,14 @@
 #include "assimp/AssimpImporter.h"
 
-#include <algorithm>
-#include <array>
-#include <fstream>
-#include <iterator>
-
 #include <assimp/DefaultIOSystem.h>
 #include <assimp/postprocess.h>
 #include <spdlog/spdlog.h>
+
+#include <algorithm>
+#include <array>
 #include <assimp/Importer.hpp>
+#include <fstream>
+#include <iterator>
 
 #include "MeshNormals.h"
 #include "assimp/AssimpDialect.h"

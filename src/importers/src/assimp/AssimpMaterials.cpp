@@ -1,9 +1,9 @@
-#include <algorithm>
-#include <cmath>
-
 #include <assimp/GltfMaterial.h>
 #include <assimp/material.h>
 #include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"

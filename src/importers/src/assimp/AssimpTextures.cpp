@@ -1,12 +1,12 @@
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cstring>
 #include <span>
 #include <stdexcept>
 #include <vector>
-
-#include <fmt/format.h>
-#include <spdlog/spdlog.h>
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"

@@ -1,9 +1,9 @@
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-
-#include <fmt/format.h>
-#include <spdlog/spdlog.h>
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"

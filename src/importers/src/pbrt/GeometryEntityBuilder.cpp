@@ -1,8 +1,8 @@
 #include "pbrt/GeometryEntityBuilder.h"
 
-#include <algorithm>
-
 #include <spdlog/spdlog.h>
+
+#include <algorithm>
 
 #include "MeshNormals.h"
 #include "logging/Check.h"

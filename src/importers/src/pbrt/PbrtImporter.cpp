@@ -1,11 +1,11 @@
 #include "pbrt/PbrtImporter.h"
 
+#include <spdlog/spdlog.h>
+
 #include <iostream>
 #include <set>
 #include <sstream>
 #include <string>
-
-#include <spdlog/spdlog.h>
 
 #include "imaging/ImageLoader.h"
 #include "pbrt/GeometryEntityBuilder.h"

@@ -1,9 +1,9 @@
 #include "pbrt/ViewBuilders.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <cmath>
-
-#include <spdlog/spdlog.h>
 
 #include "cgmath/Angle.h"
 #include "logging/Check.h"

@@ -1,11 +1,11 @@
 #include "updater/EnvironmentUpdater.h"
 
+#include <spdlog/spdlog.h>
+
 #include <cmath>
 #include <memory>
 #include <utility>
 #include <variant>
-
-#include <spdlog/spdlog.h>
 
 #include "CachedImageLoader.h"
 #include "cgmath/Angle.h"

@@ -1,10 +1,10 @@
 #include "updater/GeometryUpdater.h"
 
-#include <set>
-#include <utility>
-
 #include <oneapi/tbb/parallel_for_each.h>
 #include <spdlog/spdlog.h>
+
+#include <set>
+#include <utility>
 
 #include "updater/TangentSpaceGenerator.h"
 #include "updater/ToCcl.h"

@@ -1,13 +1,13 @@
 #include "updater/LightUpdater.h"
 
+#include <fmt/format.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <array>
 #include <memory>
 #include <utility>
 #include <variant>
-
-#include <fmt/format.h>
-#include <spdlog/spdlog.h>
 
 #include "cgmath/Angle.h"
 #include "cgmath/Spectrum.h"

@@ -1,11 +1,11 @@
 #include "updater/MaterialMapUpdater.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <unordered_map>
 #include <utility>
 #include <vector>
-
-#include <spdlog/spdlog.h>
 
 namespace engine {
 

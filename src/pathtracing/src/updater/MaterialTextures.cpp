@@ -1,8 +1,8 @@
 #include "updater/MaterialTextures.h"
 
-#include <variant>
-
 #include <spdlog/spdlog.h>
+
+#include <variant>
 
 #include "logging/Check.h"
 #include "scene/shader_nodes.h"

@@ -1,9 +1,9 @@
 #include "updater/MaterialUpdater.h"
 
+#include <fmt/format.h>
+
 #include <memory>
 #include <utility>
-
-#include <fmt/format.h>
 
 #include "logging/Check.h"
 #include "scene/shader_nodes.h"

@@ -1,9 +1,9 @@
 #include "updater/SceneUpdater.h"
 
+#include <spdlog/spdlog.h>
+
 #include <chrono>
 #include <variant>
-
-#include <spdlog/spdlog.h>
 
 namespace engine {
 

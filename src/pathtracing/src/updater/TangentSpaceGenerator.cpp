@@ -1,13 +1,13 @@
 #include "updater/TangentSpaceGenerator.h"
 
+#include <mikktspace.h>
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <array>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
-
-#include <mikktspace.h>
-#include <spdlog/spdlog.h>
 
 namespace engine {
 

@@ -1,10 +1,10 @@
 #include "updater/TextureConversion.h"
 
+#include <spdlog/spdlog.h>
+
 #include <memory>
 #include <utility>
 #include <variant>
-
-#include <spdlog/spdlog.h>
 
 #include "CachedImageLoader.h"
 #include "cgmath/Angle.h"

@@ -1,9 +1,9 @@
 #pragma once
 
+#include <fmt/core.h>
+
 #include <cstddef>
 #include <functional>
-
-#include <fmt/core.h>
 
 namespace util {
 

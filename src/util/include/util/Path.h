@@ -1,15 +1,15 @@
 #pragma once
 
+#include <fmt/core.h>
+
 #include <compare>
 #include <cstddef>
 #include <filesystem>
 #include <functional>
+#include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <string_view>
 #include <utility>
-
-#include <fmt/core.h>
-#include <nlohmann/json_fwd.hpp>
 
 namespace util {
 

@@ -1,11 +1,11 @@
 #pragma once
 
+#include <fmt/core.h>
+
 #include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-
-#include <fmt/core.h>
 #include <nlohmann/json_fwd.hpp>
 
 namespace util {

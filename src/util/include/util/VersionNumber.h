@@ -2,9 +2,8 @@
 
 #include <compare>
 #include <cstdint>
-#include <string>
-
 #include <nlohmann/json_fwd.hpp>
+#include <string>
 
 namespace util {
 

@@ -1,10 +1,10 @@
 #pragma once
 
+#include <fmt/format.h>
+
+#include <entt/entt.hpp>
 #include <type_traits>
 #include <utility>
-
-#include <fmt/format.h>
-#include <entt/entt.hpp>
 
 #include "util/UUID.h"
 #include "world/Dirty.h"

@@ -1,10 +1,9 @@
 #pragma once
 
+#include <entt/entt.hpp>
 #include <optional>
 #include <string>
 #include <unordered_map>
-
-#include <entt/entt.hpp>
 
 #include "util/UUID.h"
 #include "world/Entity.h"

@@ -1,10 +1,10 @@
 #include "documents/Document.h"
 
+#include <spdlog/spdlog.h>
+
 #include <optional>
 #include <utility>
 #include <vector>
-
-#include <spdlog/spdlog.h>
 
 #include "config/AppGlobals.h"
 #include "util/JsonNumber.h"

@@ -1,11 +1,11 @@
 #pragma once
 
+#include <fmt/format.h>
+
 #include <exception>
 #include <nlohmann/json.hpp>
 #include <stdexcept>
 #include <type_traits>
-
-#include <fmt/format.h>
 
 #include "world/Entity.h"
 #include "world/Json.h"

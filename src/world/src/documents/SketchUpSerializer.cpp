@@ -1,10 +1,10 @@
 #include "world/SketchUpSerializer.h"
 
+#include <spdlog/spdlog.h>
+
 #include <algorithm>
 #include <unordered_set>
 #include <utility>
-
-#include <spdlog/spdlog.h>
 
 #include "documents/Document.h"
 #include "documents/EntityJson.h"
