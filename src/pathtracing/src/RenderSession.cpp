@@ -20,6 +20,7 @@ namespace engine {
 namespace {
 
 ccl::SessionParams MakeSessionParams(const std::set<RenderDevice>& devices) {
+  // A failed check logs its condition as it stands here, hence the name.
   const bool s_cycles_initialized = IsRenderingInitialized();
   CHECK(s_cycles_initialized, "Static initialization of the engine did not happen.");
 

@@ -141,8 +141,7 @@ float LightTree::Node::Weigh(const Receiver& receiver, float (&importance)[kWidt
       // The least angle at which light can leave: less than that with the axis by the spread of the normals and by the
       // size of the emitter.
       const float cosine = std::min(cos_axis[i], 1.0f);
-      const float to_normal =
-          cosine * cos_normals[i] + std::sqrt(std::max(1 - cosine * cosine, 0.0f)) * sin_normals[i];
+      const float to_normal = cosine * cos_normals[i] + std::sqrt(std::max(1 - cosine * cosine, 0.0f)) * sin_normals[i];
       const float cos_normal = cosine > cos_normals[i] ? 1.0f : to_normal;
       const float cos_leaving = std::min(cos_normal + sin_box[i], 1.0f);
       const float leaving = cos_leaving > cos_emission[i] ? cos_leaving : 0.0f;
