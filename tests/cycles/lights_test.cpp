@@ -134,6 +134,15 @@ TEST(Lights, ShiningMeshesLightTheirSurroundingsAsTheirTextureSays) {
   }
 }
 
+TEST(Lights, ShiningBodiesLightLikeTheirOutside) {
+  constexpr float kRadius = 0.3f, kHeight = 2;
+  TestScene test(1, 1);
+  test.AddSphere({0, 0, kHeight}, kRadius,
+                 test.AddGlow([](ccl::ShaderGraph& graph) { return Constant(graph, ccl::make_float3(10)); }));
+  const float expected = 10 * kPi * ccl::sqr(kRadius / kHeight);
+  EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}, 1024), expected, 0.01f * expected);
+}
+
 TEST(Lights, ObjectScaleCountsInTheSizeOfAreaLights) {
   TestScene test(1, 1);
   auto* light = test.AddLight(ccl::LIGHT_AREA, ccl::transform_from_columns({2, 0, 0}, {0, 3, 0}, {0, 0, 1}, {0, 0, 2}),
