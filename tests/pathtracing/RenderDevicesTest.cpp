@@ -1,8 +1,7 @@
 #include "pathtracing/RenderDevices.h"
 
 #include <gtest/gtest.h>
-
-#include <thread>
+#include <oneapi/tbb/info.h>
 
 #include "SessionDevice.h"
 
@@ -21,7 +20,7 @@ TEST(RenderDevices, TheCpuRendersWhereNoGpuIsEnabled) {
 }
 
 TEST(RenderDevices, TheUserLimitsTheThreadsWithinWhatTheMachineHas) {
-  const int cores = static_cast<int>(std::thread::hardware_concurrency());
+  const int cores = tbb::info::default_concurrency();
   const auto threads_for = [](int setting) {
     return ChooseSessionDevice(CreateActiveDeviceSet({}, false, setting)).cpu_threads;
   };

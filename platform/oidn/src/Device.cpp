@@ -1,6 +1,7 @@
 #include <oneapi/tbb/info.h>
 #include <oneapi/tbb/task_arena.h>
 
+#include <algorithm>
 #include <exception>
 #include <future>
 #include <memory>
@@ -103,8 +104,9 @@ int oidnGetDeviceInt(OIDNDevice device, const char* name) {
 }
 
 void oidnCommitDevice(OIDNDevice device) {
-  const int num_threads = device->num_threads > 0 ? device->num_threads : tbb::info::default_concurrency();
-  device->arena = std::make_unique<tbb::task_arena>(num_threads);
+  const int available = tbb::info::default_concurrency();
+  device->arena =
+      std::make_unique<tbb::task_arena>(device->num_threads > 0 ? std::min(device->num_threads, available) : available);
 }
 
 OIDNError oidnGetDeviceError(OIDNDevice device, const char** message) {

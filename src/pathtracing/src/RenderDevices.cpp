@@ -1,13 +1,13 @@
 #include "pathtracing/RenderDevices.h"
 
 #include <fmt/format.h>
+#include <oneapi/tbb/info.h>
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <mutex>
-#include <thread>
 #include <vector>
 
 #include "SessionDevice.h"
@@ -93,10 +93,10 @@ ccl::DeviceInfo ChooseSessionDevice(const std::set<RenderDevice>& devices) {
   if (chosen.size() == 1 && devices.size() == 1) return chosen.front();
   if (!chosen.empty()) return ccl::Device::get_multi_device(chosen, 0, false);
 
-  // The limit is the user's, as far as the machine can follow.
+  // The limit is the user's, as far as there are processors that this process may use.
   ccl::DeviceInfo cpu = GetCpuDeviceInfo();
   const std::uint32_t wanted = devices.empty() ? 0 : devices.begin()->threads;
-  cpu.cpu_threads = static_cast<int>(std::clamp(wanted, 1u, std::max(std::thread::hardware_concurrency(), 1u)));
+  cpu.cpu_threads = static_cast<int>(std::clamp<std::uint32_t>(wanted, 1, tbb::info::default_concurrency()));
   return cpu;
 }
 
