@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 
+#include "../TemporaryFolder.h"
 #include "TestScene.h"
 #include "world/AvailableRenderDevices.h"
 
@@ -228,11 +229,11 @@ TEST(PathTracingSystem, WritesAFileForEachShader) {
   TestScene scene(1);
   scene.Start();
   ASSERT_TRUE(scene.Render());
-  const util::Path folder = util::Path(testing::TempDir()) / "shader-graphs";
-  scene.world.ctx().emplace<world::DumpShaderGraphsInDotFormatRequest>(folder);
+  const TemporaryFolder folder;
+  scene.world.ctx().emplace<world::DumpShaderGraphsInDotFormatRequest>(folder.GetPath());
   scene.Step();
   const std::string name = fmt::format("shader_{}.dot", scene.floor_material.Get<util::UUID>());
-  EXPECT_TRUE((folder / name).ExistsAsFile());
+  EXPECT_TRUE(std::filesystem::exists(folder / name));
 }
 
 TEST(PathTracingSystem, LeavesNothingOfItselfInTheWorld) {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "../TemporaryFolder.h"
 #include "Chain.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "world/AppRequests.h"
@@ -18,13 +19,10 @@ const std::vector<Light> kFrame{{0.25f, 0, 0}, {0, 0.25f, 0}, {4, 0, 0}, {0, 4, 
 class Saving : public Chain {
  protected:
   Saving() {
-    std::filesystem::remove_all(folder_);
-    std::filesystem::create_directories(folder_);
     Set(world::ToneMappingData{.tonemap_operator_type = world::ToneMappingOperator::kLinear});
     Publish({2, 2}, kFrame);
     RunFrame();
   }
-  ~Saving() override { std::filesystem::remove_all(folder_); }
 
   void RequestPng(const char* name) {
     world_.ctx().insert_or_assign(
@@ -40,8 +38,7 @@ class Saving : public Chain {
     return channels;
   }
 
-  std::filesystem::path folder_ =
-      std::filesystem::path(testing::TempDir()) / testing::UnitTest::GetInstance()->current_test_info()->name();
+  const TemporaryFolder folder_;
   RenderResultSaveSystem save_;
 };
 
@@ -93,7 +90,7 @@ TEST_F(Saving, EndsARunForAFileWithAnErrorWhenThereIsNone) {
   EXPECT_FALSE(world_.ctx().contains<world::ExitAfterRenderRequest>());
   ASSERT_TRUE(world_.ctx().contains<world::ExitAppRequest>());
   EXPECT_EQ(world_.ctx().get<world::ExitAppRequest>().exit_code, 4);
-  EXPECT_TRUE(std::filesystem::is_empty(folder_));
+  EXPECT_TRUE(std::filesystem::is_empty(folder_.GetPath()));
 }
 
 }  // namespace
