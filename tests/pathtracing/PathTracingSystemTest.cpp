@@ -230,10 +230,10 @@ TEST(PathTracingSystem, WritesAFileForEachShader) {
   scene.Start();
   ASSERT_TRUE(scene.Render());
   const TemporaryFolder folder;
-  scene.world.ctx().emplace<world::DumpShaderGraphsInDotFormatRequest>(folder.GetPath());
+  scene.world.ctx().emplace<world::DumpShaderGraphsInDotFormatRequest>(folder / "graphs");
   scene.Step();
   const std::string name = fmt::format("shader_{}.dot", scene.floor_material.Get<util::UUID>());
-  EXPECT_TRUE(std::filesystem::exists(folder / name));
+  EXPECT_TRUE(std::filesystem::exists(folder / "graphs" / name));
 }
 
 TEST(PathTracingSystem, LeavesNothingOfItselfInTheWorld) {
