@@ -82,6 +82,17 @@ TEST_F(SceneSnapshotTest, CopiesOnlyWhatChanged) {
   EXPECT_EQ(snapshot_.Get()->meshes->GetSize(), 0u);
 }
 
+TEST_F(SceneSnapshotTest, KeepsNothingDeletedWhereAsMuchIsNew) {
+  world_.DeleteEntity(object_);
+  world_.ctx().emplace<world::ObjectDeleted>();
+  const world::Entity successor = world::CreateObjectEntity(world_, {});
+  world_.clear<world::Dirty>();
+
+  EXPECT_TRUE(Capture());
+  EXPECT_EQ(snapshot_.Get()->objects->GetSize(), 1u);
+  EXPECT_TRUE(snapshot_.Get()->objects->Find(successor.Get<util::UUID>()));
+}
+
 TEST_F(SceneSnapshotTest, LeavesOutLightsWithoutAPlace) {
   light_.Remove<world::LightToWorld>();
   light_.MarkDirty();

@@ -16,10 +16,11 @@ template <class T>
 using TablePart = world::RenderData::Part<world::RenderData::Table<T>>;
 
 // A table of all entities with the component. Only those that are marked are copied: a scene may have a million
-// objects, of which somebody drags one.
+// objects, of which somebody drags one. Where some were deleted, the table is made anew.
 template <class Component>
-void CaptureTable(world::World& world, TablePart<Component>& part) {
-  auto table = std::make_shared<world::RenderData::Table<Component>>(*part);
+void CaptureTable(world::World& world, TablePart<Component>& part, bool some_deleted = false) {
+  using Table = world::RenderData::Table<Component>;
+  auto table = some_deleted ? std::make_shared<Table>() : std::make_shared<Table>(*part);
   for (const auto& [entity, id, component] : world.view<world::Dirty, util::UUID, Component>().each()) {
     table->Set(id, component);
   }
@@ -73,10 +74,11 @@ bool SceneSnapshot::Capture(world::World& world) {
   capture(IsAnyDirty<world::Material>(world), [&] { CaptureTable(world, data_.materials); });
 
   // A notice has to go even if a dirty entity would do, hence no short cut.
-  capture(world.ctx().erase<world::MeshDeleted>() | IsAnyDirty<world::Mesh>(world),
-          [&] { CaptureTable(world, data_.meshes); });
-  capture(world.ctx().erase<world::ObjectDeleted>() | IsAnyDirty<world::Object>(world),
-          [&] { CaptureTable(world, data_.objects); });
+  const bool meshes_deleted = world.ctx().erase<world::MeshDeleted>();
+  capture(meshes_deleted || IsAnyDirty<world::Mesh>(world), [&] { CaptureTable(world, data_.meshes, meshes_deleted); });
+  const bool objects_deleted = world.ctx().erase<world::ObjectDeleted>();
+  capture(objects_deleted || IsAnyDirty<world::Object>(world),
+          [&] { CaptureTable(world, data_.objects, objects_deleted); });
   capture(world.ctx().erase<world::ScatterDeleted>() | IsAnyDirty<world::ScatterInstances>(world),
           [&] { CaptureTable(world, data_.scatters); });
   capture(world.ctx().erase<world::LightDeleted>() | IsAnyDirty<world::Light>(world),

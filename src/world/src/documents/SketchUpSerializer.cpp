@@ -11,6 +11,7 @@
 #include "documents/LegacyDeserialize.h"
 #include "world/Animation.h"
 #include "world/ImagePaths.h"
+#include "world/Newest.h"
 #include "world/SketchUpModel.h"
 
 namespace world {
@@ -37,23 +38,17 @@ ImageData MakeRelative(const ImageData& image, const util::Path& folder) {
   return relative;
 }
 
-// Of several cameras or render methods, the newest is in use.
-template <class Component>
-bool HoldsUsed(const ConstEntity& entity) {
-  const auto& registry = entity.GetRegistry();
-  return entity.Has<Component>() && entity.GetId() == *registry.template view<Component>().begin();
-}
-
 // Writes what the user had set in the place of what an animation has changed for a while.
-void UndoAnimation(const AnimationRenderMode& animation, const ConstEntity& entity, nlohmann::json& json) {
-  if (HoldsUsed<Camera>(entity)) {
-    auto camera = entity.Get<Camera>();
+void UndoAnimation(const AnimationRenderMode& animation, const World& world, const ConstEntity& entity,
+                   nlohmann::json& json) {
+  if (const auto* used = FindNewest<Camera>(world); used && used == entity.TryGet<Camera>()) {
+    Camera camera = *used;
     camera.look_at = animation.look_at.value_or(camera.look_at);
     camera.resolution = animation.resolution.value_or(camera.resolution);
     json[KeyName<Camera>::value] = camera;
   }
-  if (HoldsUsed<RenderMethodData>(entity)) {
-    auto method = entity.Get<RenderMethodData>();
+  if (const auto* used = FindNewest<RenderMethodData>(world); used && used == entity.TryGet<RenderMethodData>()) {
+    RenderMethodData method = *used;
     method.samples_per_pixel = animation.samples_per_pixel.value_or(method.samples_per_pixel);
     json[KeyName<RenderMethodData>::value] = method;
   }
@@ -89,7 +84,7 @@ std::string SketchUpSerializer::Serialize(const World& world) {
 
     nlohmann::json& json = entities.emplace_back(SerializeEntity(entity, SerializedComponents()));
     if (const auto* image = entity.TryGet<ImageData>()) json[KeyName<ImageData>::value] = MakeRelative(*image, folder);
-    if (const auto* animation = world.ctx().find<AnimationRenderMode>()) UndoAnimation(*animation, entity, json);
+    if (const auto* animation = world.ctx().find<AnimationRenderMode>()) UndoAnimation(*animation, world, entity, json);
   }
   // A world is walked from the newest entity to the oldest.
   std::ranges::reverse(entities);
