@@ -2,8 +2,8 @@
 #include <benchmark/benchmark.h>
 #include <spdlog/spdlog.h>
 
-#include "PickingKernel.h"
 #include "TestMeshes.h"
+#include "picking/PickingKernel.h"
 
 namespace engine {
 namespace {

@@ -8,9 +8,9 @@
 #include "postprocessing/PathTraceResultUploadSystem.h"
 #include "postprocessing/SaveRenderResult.h"
 #include "postprocessing/ToneMapSystem.h"
-#include "world/AutoExposureData.h"
-#include "world/BloomGlareData.h"
 #include "world/World.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/BloomGlareData.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <spdlog/spdlog.h>
 
 #include "imaging/ImageCache.h"
-#include "world/Material.h"
-#include "world/SketchUpSerializer.h"
 #include "world/World.h"
+#include "world/documents/SketchUpSerializer.h"
+#include "world/materials/Material.h"
 
 namespace {
 

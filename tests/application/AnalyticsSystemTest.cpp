@@ -1,4 +1,4 @@
-#include "AnalyticsSystem.h"
+#include "telemetry/AnalyticsSystem.h"
 
 #include <gmock/gmock.h>
 
@@ -7,8 +7,8 @@
 #include <nlohmann/json.hpp>
 
 #include "config/AppSettings.h"
-#include "world/AvailableRenderDevices.h"
 #include "world/World.h"
+#include "world/rendering/AvailableRenderDevices.h"
 
 namespace application {
 namespace {

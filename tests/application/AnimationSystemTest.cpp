@@ -1,14 +1,14 @@
-#include "AnimationSystem.h"
+#include "animation/AnimationSystem.h"
 
 #include <gmock/gmock.h>
 
-#include "world/Camera.h"
-#include "world/EngineState.h"
-#include "world/Light.h"
-#include "world/PostProcessingResults.h"
-#include "world/RenderMethodData.h"
-#include "world/SaveRequests.h"
 #include "world/World.h"
+#include "world/rendering/EngineState.h"
+#include "world/rendering/PostProcessingResults.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/SaveRequests.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Light.h"
 
 namespace application {
 namespace {

@@ -10,11 +10,11 @@
 #include "HomeFolder.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "application/AppState.h"
-#include "gui/ImGui.h"
-#include "world/Animation.h"
-#include "world/AppRequests.h"
-#include "world/SketchUpModel.h"
-#include "world/SketchUpScenes.h"
+#include "style/ImGui.h"
+#include "world/app/Animation.h"
+#include "world/app/AppRequests.h"
+#include "world/sketchup/SketchUpModel.h"
+#include "world/sketchup/SketchUpScenes.h"
 
 namespace application {
 namespace {

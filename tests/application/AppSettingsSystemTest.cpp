@@ -7,8 +7,8 @@
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "util/Files.h"
-#include "world/AppRequests.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 
 namespace application {
 namespace {

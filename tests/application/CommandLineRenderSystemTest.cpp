@@ -1,4 +1,4 @@
-#include "CommandLineRenderSystem.h"
+#include "command_line/CommandLineRenderSystem.h"
 
 #include <gmock/gmock.h>
 
@@ -7,14 +7,14 @@
 #include "../LogLines.h"
 #include "graphics/Texture.h"
 #include "imaging/Image.h"
-#include "world/AppRequests.h"
-#include "world/Camera.h"
-#include "world/EngineState.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Notifications.h"
-#include "world/PostProcessingResults.h"
-#include "world/SaveRequests.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageLoadRequest.h"
+#include "world/rendering/EngineState.h"
+#include "world/rendering/PostProcessingResults.h"
+#include "world/rendering/SaveRequests.h"
+#include "world/scene/Camera.h"
 
 namespace application {
 namespace {

@@ -3,16 +3,16 @@
 #include <nlohmann/json.hpp>
 
 #include "../LogLines.h"
-#include "ApplyCliOverrides.h"
-#include "JsonOverride.h"
+#include "command_line/ApplyCliOverrides.h"
+#include "command_line/JsonOverride.h"
 #include "resources/IesProfileCatalog.h"
-#include "world/BloomGlareData.h"
-#include "world/ImageData.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Light.h"
-#include "world/Material.h"
 #include "world/Newest.h"
-#include "world/Texture.h"
+#include "world/images/ImageData.h"
+#include "world/images/ImageLoadRequest.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
+#include "world/rendering/BloomGlareData.h"
+#include "world/scene/Light.h"
 
 namespace application {
 namespace {

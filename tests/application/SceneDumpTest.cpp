@@ -1,14 +1,14 @@
-#include "SceneDump.h"
+#include "command_line/SceneDump.h"
 
 #include <gmock/gmock.h>
 
 #include <nlohmann/json.hpp>
 
-#include "world/Camera.h"
-#include "world/Light.h"
-#include "world/SketchUpLayers.h"
-#include "world/SketchUpScenes.h"
 #include "world/World.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Light.h"
+#include "world/sketchup/SketchUpLayers.h"
+#include "world/sketchup/SketchUpScenes.h"
 
 namespace application {
 namespace {

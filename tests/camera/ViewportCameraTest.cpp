@@ -3,8 +3,8 @@
 
 #include "camera/ViewportCameraSystem.h"
 #include "graphics/Texture.h"
-#include "world/PostProcessingResults.h"
 #include "world/World.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace {
 

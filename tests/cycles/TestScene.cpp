@@ -145,7 +145,7 @@ ccl::Object* TestScene::Place(ccl::Geometry* geometry, const ccl::Transform& tra
   return object;
 }
 
-ccl::Light* TestScene::AddLight(int type, const ccl::Transform& transform, float3 strength) {
+ccl::Light* TestScene::NextEventEstimation(int type, const ccl::Transform& transform, float3 strength) {
   if (!light_shader_)
     light_shader_ = AddGlow([](ccl::ShaderGraph& graph) { return Constant(graph, {0.8f, 0.8f, 0.8f}); });
   auto* light = scene().create_node<ccl::Light>();

@@ -45,7 +45,7 @@ class TestScene {
   ccl::Mesh* AddSphere(ccl::float3 center, float radius, ccl::Shader* shader);
   ccl::Object* Place(ccl::Geometry* geometry, const ccl::Transform& transform = {});
   // With the shared light shader of the product: it sends out 0.8.
-  ccl::Light* AddLight(int type, const ccl::Transform& transform, ccl::float3 strength);
+  ccl::Light* NextEventEstimation(int type, const ccl::Transform& transform, ccl::float3 strength);
   void SetBackground(const Connect& make_color, float strength = 1);
 
   void LookAt(ccl::float3 position, ccl::float3 target, float fov_degrees);

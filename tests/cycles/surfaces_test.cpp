@@ -118,7 +118,7 @@ TEST(Surfaces, ObjectShaderLightsTheSceneToo) {
 
 TEST(Surfaces, GlassWithTransparentShadowsTintsTheLight) {
   TestScene test(4, 4);
-  test.AddLight(ccl::LIGHT_DISTANT, {}, {1, 1, 1});
+  test.NextEventEstimation(ccl::LIGHT_DISTANT, {}, {1, 1, 1});
   test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.scene().default_surface);
   test.AddQuad({-1, -1, 1}, {1, -1, 1}, {1, 1, 1}, {-1, 1, 1}, test.AddShader([](ShaderGraph& graph) {
     auto* path = graph.create_node<ccl::LightPathNode>();
@@ -154,9 +154,9 @@ std::pair<float, float> LightFromBothSides(const TestScene::Connect& make_normal
         }));
     floor->set("tangent", ccl::array<float3>(6, {1, 0, 0}));
     floor->set("tangent_sign", ccl::array<float>(6, 1));
-    test.AddLight(ccl::LIGHT_DISTANT,
-                  ccl::transform_from_columns({0, 1, 0}, {1, 0, -x}, ccl::normalize({x, 0, 1}), {0, 0, 0}),
-                  ccl::make_float3(ccl::kPi / 0.8f));
+    test.NextEventEstimation(ccl::LIGHT_DISTANT,
+                             ccl::transform_from_columns({0, 1, 0}, {1, 0, -x}, ccl::normalize({x, 0, 1}), {0, 0, 0}),
+                             ccl::make_float3(ccl::kPi / 0.8f));
     test.LookAt({0, 0, 3}, {0, 0, 0}, 1);
     return test.Render(16).Mean().x;
   };
@@ -196,8 +196,8 @@ TEST(Surfaces, IesLightsShineAsTheirProfileSays) {
   // 1778.3 candela downwards, none from 90 degrees on.
   const std::string profile = "IESNA:LM-63-2002\nTILT=NONE\n1 -1 1 2 1 1 2 0 0 0 1 1 1\n0 90\n0\n1778.3 0\n";
   TestScene test(2, 2);
-  auto* light = test.AddLight(ccl::LIGHT_POINT, ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 2}),
-                              {1, 1, 1});
+  auto* light = test.NextEventEstimation(
+      ccl::LIGHT_POINT, ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 2}), {1, 1, 1});
   light->set("used_shaders", ccl::array<ccl::Shader*>{test.AddShader([&](ShaderGraph& graph) {
                auto* ies = graph.create_node<ccl::IESLightNode>();
                auto* emission = graph.create_node<ccl::EmissionNode>();

@@ -74,9 +74,9 @@ TEST(TouchingSurfaces, LightIsEvenUnderASeeThroughBoxAndInItsShadow) {
     AddBox(test, place, test.AddShader(Smoke));
     AddGround(test, place, 0, test.scene().default_surface);
     // From the left, at 45 degrees.
-    test.AddLight(ccl::LIGHT_DISTANT,
-                  ccl::transform_from_columns({0, 1, 0}, {1, 0, 1}, ccl::normalize({-1, 0, 1}), {0, 0, 0}),
-                  ccl::make_float3(ccl::kPi));
+    test.NextEventEstimation(ccl::LIGHT_DISTANT,
+                             ccl::transform_from_columns({0, 1, 0}, {1, 0, 1}, ccl::normalize({-1, 0, 1}), {0, 0, 0}),
+                             ccl::make_float3(ccl::kPi));
     for (const float x : {0.0f, 1.0f}) {
       test.LookAt(place.foot + float3{x, 0, 3} * place.size, place.foot + float3{x, 0, 0} * place.size, 10);
       for (const ccl::float4& pixel : test.Render(1).pixels) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "world/PathTraceOutput.h"
+#include "world/rendering/PathTraceOutput.h"
 
 namespace denoise {
 namespace {

@@ -6,12 +6,12 @@
 #include <thread>
 #include <vector>
 
-#include "world/EngineState.h"
-#include "world/PathTraceOutput.h"
-#include "world/PostProcessingResults.h"
-#include "world/RenderMethodData.h"
-#include "world/ToneMappingData.h"
 #include "world/World.h"
+#include "world/rendering/EngineState.h"
+#include "world/rendering/PathTraceOutput.h"
+#include "world/rendering/PostProcessingResults.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace denoise {
 namespace {

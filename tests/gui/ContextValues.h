@@ -2,11 +2,11 @@
 
 #include "config/AppSettings.h"
 #include "imaging/ImageCache.h"
-#include "world/EngineState.h"
-#include "world/ImageCache.h"
-#include "world/Picking.h"
-#include "world/ViewportCamera.h"
 #include "world/World.h"
+#include "world/app/ViewportCamera.h"
+#include "world/images/ImageCache.h"
+#include "world/rendering/EngineState.h"
+#include "world/rendering/Picking.h"
 
 // What other systems of a run keep in the context for the interface.
 inline void AddContextValues(world::World& world, const config::AppSettings& settings = {}) {

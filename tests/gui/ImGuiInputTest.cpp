@@ -1,9 +1,9 @@
 #include <GLFW/glfw3.h>
 
 #include "gtest/gtest.h"
-#include "gui/ImGui.h"
 #include "input/GlfwInputSource.h"
 #include "input/ImGuiInputConsumer.h"
+#include "style/ImGui.h"
 
 using namespace world::input;
 

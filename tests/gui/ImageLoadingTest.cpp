@@ -2,18 +2,18 @@
 
 #include "../TemporaryFolder.h"
 #include "gui/ImageLoadingSystem.h"
-#include "gui/NormalMapOwner.h"
-#include "gui/Thumbnail.h"
+#include "images/NormalMapOwner.h"
 #include "imaging/ImageCache.h"
 #include "imaging/ImageOutput.h"
-#include "world/ImageCache.h"
-#include "world/ImageData.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Material.h"
-#include "world/Notifications.h"
-#include "world/TaskSystem.h"
-#include "world/Texture.h"
+#include "thumbnails/Thumbnail.h"
 #include "world/World.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageCache.h"
+#include "world/images/ImageData.h"
+#include "world/images/ImageLoadRequest.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
+#include "world/systems/TaskSystem.h"
 
 namespace {
 
@@ -97,7 +97,7 @@ TEST_F(ImageLoading, ShowsWhatWasAskedForLast) {
 
 TEST_F(ImageLoading, ReplacesThePixelsOfAnImage) {
   const world::Entity image = CreateImageEntity(world, {});
-  image.Emplace<gui::Thumbnail>();
+  image.Emplace<thumbnails::Thumbnail>();
   const util::Path path = WriteImage("a.png", 5);
   image.Emplace<world::ImageLoadRequest>(path);
   system.OnUpdate(world);
@@ -106,7 +106,7 @@ TEST_F(ImageLoading, ReplacesThePixelsOfAnImage) {
 
   EXPECT_EQ(GetWidth(image.Get<util::UUID>()), 5);
   EXPECT_EQ(image.Get<world::ImageData>().GetCacheKey(), path);
-  EXPECT_FALSE(image.Has<gui::Thumbnail>()) << "it shows the old pixels";
+  EXPECT_FALSE(image.Has<thumbnails::Thumbnail>()) << "it shows the old pixels";
 }
 
 TEST_F(ImageLoading, TellsWhichFileCannotBeRead) {

@@ -9,9 +9,9 @@
 
 #include "ContextValues.h"
 #include "gui/GuiSystem.h"
-#include "gui/ImGui.h"
-#include "world/UiAutomation.h"
+#include "style/ImGui.h"
 #include "world/World.h"
+#include "world/app/UiAutomation.h"
 
 // The whole interface, drawn into memory and driven by scripts. A test adds widgets of its own.
 class InterfaceTest : public testing::Test {

@@ -3,11 +3,11 @@
 #include <numbers>
 
 #include "gui/LightOverlaySystem.h"
-#include "gui/LightScreenPosition.h"
-#include "world/Camera.h"
-#include "world/Light.h"
-#include "world/ViewportCamera.h"
+#include "viewport/LightScreenPosition.h"
 #include "world/World.h"
+#include "world/app/ViewportCamera.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Light.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "../TestFolder.h"
 #include "InterfaceTest.h"
 #include "nfd_control.h"
-#include "world/ImageData.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Notifications.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageData.h"
+#include "world/images/ImageLoadRequest.h"
 
 namespace {
 

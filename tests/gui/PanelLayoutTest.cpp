@@ -1,7 +1,7 @@
 #include "main_window/PanelLayout.h"
 
 #include "InterfaceTest.h"
-#include "gui/PanelRequests.h"
+#include "main_window/PanelRequests.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "gui/GuiSystem.h"
-#include "gui/ImGui.h"
+#include "style/ImGui.h"
 #include "util/Files.h"
-#include "world/UiAutomation.h"
 #include "world/World.h"
+#include "world/app/UiAutomation.h"
 
 // Its names are short and many, so it comes last.
 #include "VirtualScreen.h"

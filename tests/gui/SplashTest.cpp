@@ -1,6 +1,6 @@
+#include "FrameStats.h"
 #include "InterfaceTest.h"
-#include "gui/FrameStats.h"
-#include "world/AppRequests.h"
+#include "world/app/AppRequests.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "gui/Style.h"
+#include "style/Style.h"
 
 #include "InterfaceTest.h"
-#include "gui/DpiScale.h"
+#include "style/DpiScale.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "../TemporaryFolder.h"
 #include "InterfaceTest.h"
-#include "gui/ImTextureCache.h"
 #include "imaging/ImageOutput.h"
+#include "thumbnails/ImTextureCache.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ class Textures : public InterfaceTest {
  protected:
   Textures() : InterfaceTest({64, 64}) { DrawFrame(); }
 
-  gui::ImTextureCache& GetCache() { return world.ctx().get<gui::ImTextureCache>(); }
+  thumbnails::ImTextureCache& GetCache() { return world.ctx().get<thumbnails::ImTextureCache>(); }
 
   // A picture of one pixel.
   template <class T>
@@ -29,7 +29,7 @@ class Textures : public InterfaceTest {
   }
 
   // The colour in which a texture appears over black.
-  Pixel GetDrawnColor(const gui::ImGuiTexture& texture) {
+  Pixel GetDrawnColor(const thumbnails::ImGuiTexture& texture) {
     const auto draw = [&] {
       ImDrawList& canvas = *ImGui::GetForegroundDrawList();
       canvas.AddRectFilled({0, 0}, {64, 64}, IM_COL32_BLACK);

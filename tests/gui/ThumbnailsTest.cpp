@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "gui/ThumbCreationSystem.h"
-#include "gui/Thumbnail.h"
-#include "world/ImageData.h"
-#include "world/TaskSystem.h"
+#include "thumbnails/Thumbnail.h"
 #include "world/World.h"
+#include "world/images/ImageData.h"
+#include "world/systems/TaskSystem.h"
 
 namespace {
 
@@ -75,7 +75,8 @@ class ThumbCreation : public testing::Test {
   world::World world;
   world::TaskSystem tasks{2};
   std::vector<std::string> uploads;
-  std::shared_ptr<const gui::ImGuiTexture> uploaded = std::make_shared<gui::ImGuiTexture>(nullptr, cgmath::Size<int>());
+  std::shared_ptr<const thumbnails::ImGuiTexture> uploaded =
+      std::make_shared<thumbnails::ImGuiTexture>(nullptr, cgmath::Size<int>());
   gui::ThumbCreationSystem system{[this](const std::string& name, const auto&) {
     uploads.push_back(name);
     return uploaded;
@@ -90,14 +91,14 @@ TEST_F(ThumbCreation, MakesAFewAtATime) {
 
   EXPECT_EQ(most_jobs, 2u);
   EXPECT_EQ(uploads.size(), 5u);
-  for (const world::Entity image : images) EXPECT_TRUE(image.Has<gui::Thumbnail>());
+  for (const world::Entity image : images) EXPECT_TRUE(image.Has<thumbnails::Thumbnail>());
 
-  images[0].Remove<gui::Thumbnail>();
+  images[0].Remove<thumbnails::Thumbnail>();
   for (int frame = 0; frame < 2; ++frame) DrawFrame();
-  EXPECT_TRUE(images[0].Has<gui::Thumbnail>()) << "it was taken off for a new one";
+  EXPECT_TRUE(images[0].Has<thumbnails::Thumbnail>()) << "it was taken off for a new one";
 
   system.OnDestroy(world);
-  EXPECT_FALSE(images[0].Has<gui::Thumbnail>());
+  EXPECT_FALSE(images[0].Has<thumbnails::Thumbnail>());
 }
 
 TEST_F(ThumbCreation, DoesNotTryAgainBeforeThePixelsChange) {

@@ -1,11 +1,11 @@
 #include "InterfaceTest.h"
 #include "graphics/sokol/Texture.h"
-#include "gui/LightScreenPosition.h"
-#include "gui/PanelRequests.h"
-#include "world/Light.h"
-#include "world/LightSelection.h"
-#include "world/Notifications.h"
-#include "world/PostProcessingResults.h"
+#include "main_window/PanelRequests.h"
+#include "viewport/LightScreenPosition.h"
+#include "world/app/Notifications.h"
+#include "world/rendering/PostProcessingResults.h"
+#include "world/scene/Light.h"
+#include "world/scene/LightSelection.h"
 
 // After imgui.h.
 #include <imgui_internal.h>

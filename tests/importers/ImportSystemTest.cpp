@@ -7,13 +7,13 @@
 #include "../TemporaryFolder.h"
 #include "SceneValues.h"
 #include "imaging/ImageCache.h"
-#include "world/AppRequests.h"
-#include "world/Camera.h"
-#include "world/ImageCache.h"
-#include "world/Mesh.h"
-#include "world/Notifications.h"
-#include "world/RenderRequests.h"
-#include "world/TaskSystem.h"
+#include "world/app/AppRequests.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageCache.h"
+#include "world/rendering/RenderRequests.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Mesh.h"
+#include "world/systems/TaskSystem.h"
 
 namespace importer {
 namespace {

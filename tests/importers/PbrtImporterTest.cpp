@@ -4,13 +4,13 @@
 #include "SceneValues.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
-#include "world/Camera.h"
-#include "world/Environment.h"
-#include "world/ImageData.h"
-#include "world/Material.h"
-#include "world/Mesh.h"
-#include "world/Object.h"
-#include "world/RenderMethodData.h"
+#include "world/images/ImageData.h"
+#include "world/materials/Material.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Environment.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
 
 namespace importer {
 namespace {

@@ -5,8 +5,8 @@
 #include <variant>
 
 #include "world/EntityName.h"
-#include "world/Texture.h"
 #include "world/World.h"
+#include "world/materials/Texture.h"
 
 // Shortcuts to what an import has put into a world.
 

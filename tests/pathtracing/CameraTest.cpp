@@ -1,4 +1,4 @@
-#include "Camera.h"
+#include "picking/Camera.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "EmbreeHelpers.h"
+#include "picking/EmbreeHelpers.h"
 
 #include <gtest/gtest.h>
 

@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "TestMeshes.h"
-#include "updater/MaterialMapUpdater.h"
 #include "updater/TangentSpaceGenerator.h"
+#include "updater/materials/MaterialMapUpdater.h"
 
 namespace engine {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "TestScene.h"
 #include "cgmath/Affine3d.h"
-#include "world/ImageData.h"
+#include "world/images/ImageData.h"
 
 namespace engine {
 namespace {

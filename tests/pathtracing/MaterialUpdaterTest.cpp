@@ -1,4 +1,4 @@
-#include "updater/MaterialUpdater.h"
+#include "updater/materials/MaterialUpdater.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 
 #include "TestMeshes.h"
 #include "scene/shader_nodes.h"
-#include "updater/F82TintConductor.h"
-#include "updater/TextureConversion.h"
+#include "updater/materials/F82TintConductor.h"
+#include "updater/materials/TextureConversion.h"
 
 namespace engine {
 namespace {

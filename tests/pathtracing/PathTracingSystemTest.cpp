@@ -7,7 +7,7 @@
 
 #include "../TemporaryFolder.h"
 #include "TestScene.h"
-#include "world/AvailableRenderDevices.h"
+#include "world/rendering/AvailableRenderDevices.h"
 
 namespace engine {
 namespace {

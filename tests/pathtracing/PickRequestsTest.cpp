@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "TestScene.h"
-#include "world/Picking.h"
+#include "world/rendering/Picking.h"
 
 namespace engine {
 namespace {

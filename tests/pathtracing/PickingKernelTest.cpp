@@ -1,4 +1,4 @@
-#include "PickingKernel.h"
+#include "picking/PickingKernel.h"
 
 #include <gmock/gmock.h>
 

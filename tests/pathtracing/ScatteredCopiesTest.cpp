@@ -4,8 +4,8 @@
 
 #include "TestScene.h"
 #include "scatter/ScatterSystem.h"
-#include "world/Scatter.h"
-#include "world/ScatterSources.h"
+#include "world/scatter/Scatter.h"
+#include "world/scatter/ScatterSources.h"
 
 namespace engine {
 namespace {

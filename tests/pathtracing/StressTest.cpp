@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "TestScene.h"
-#include "world/ImageData.h"
-#include "world/Picking.h"
-#include "world/ScatterInstances.h"
+#include "world/images/ImageData.h"
+#include "world/rendering/Picking.h"
+#include "world/scatter/ScatterInstances.h"
 
 namespace engine {
 namespace {

@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "cgmath/Affine3d.h"
-#include "world/Mesh.h"
-#include "world/Object.h"
-#include "world/SharedTable.h"
+#include "world/rendering/SharedTable.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
 
 namespace engine {
 

@@ -2,8 +2,8 @@
 
 #include "Chain.h"
 #include "postprocessing/Metering.h"
-#include "world/AutoExposureData.h"
-#include "world/ToneMappingData.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 namespace {

@@ -1,7 +1,7 @@
 #include "Chain.h"
-#include "world/BloomGlareData.h"
-#include "world/RenderMethodData.h"
-#include "world/ToneMappingData.h"
+#include "world/rendering/BloomGlareData.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 namespace {

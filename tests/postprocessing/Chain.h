@@ -16,8 +16,8 @@
 #include "postprocessing/BloomAndGlareSystem.h"
 #include "postprocessing/PathTraceResultUploadSystem.h"
 #include "postprocessing/ToneMapSystem.h"
-#include "world/PostProcessingResults.h"
 #include "world/World.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace postprocessing {
 

@@ -1,6 +1,6 @@
 #include "Chain.h"
-#include "world/BloomGlareData.h"
-#include "world/ToneMappingData.h"
+#include "world/rendering/BloomGlareData.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 namespace {

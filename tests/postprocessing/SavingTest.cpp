@@ -5,10 +5,10 @@
 #include "../TemporaryFolder.h"
 #include "Chain.h"
 #include "postprocessing/RenderResultSaveSystem.h"
-#include "world/AppRequests.h"
-#include "world/Notifications.h"
-#include "world/SaveRequests.h"
-#include "world/ToneMappingData.h"
+#include "world/app/AppRequests.h"
+#include "world/app/Notifications.h"
+#include "world/rendering/SaveRequests.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 namespace {

@@ -1,8 +1,8 @@
 #include <cmath>
 
 #include "Chain.h"
-#include "world/RenderMethodData.h"
-#include "world/ToneMappingData.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 namespace {

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "cgmath/Affine3d.h"
-#include "world/Scatter.h"
-#include "world/ScatterInstances.h"
+#include "world/scatter/Scatter.h"
+#include "world/scatter/ScatterInstances.h"
 
 namespace scatter {
 namespace {

@@ -7,13 +7,13 @@
 #include <memory>
 
 #include "cgmath/Affine3d.h"
-#include "world/Mesh.h"
-#include "world/Object.h"
-#include "world/Scatter.h"
-#include "world/ScatterInstances.h"
-#include "world/ScatterPreview.h"
-#include "world/ScatterSources.h"
 #include "world/World.h"
+#include "world/scatter/Scatter.h"
+#include "world/scatter/ScatterInstances.h"
+#include "world/scatter/ScatterPreview.h"
+#include "world/scatter/ScatterSources.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
 
 namespace scatter {
 namespace {

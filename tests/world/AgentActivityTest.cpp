@@ -1,4 +1,4 @@
-#include "world/AgentActivity.h"
+#include "world/app/AgentActivity.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "world/Camera.h"
+#include "world/scene/Camera.h"
 
 #include <gtest/gtest.h>
 
-#include "world/SketchUpModel.h"
-#include "world/SketchUpView.h"
 #include "world/World.h"
+#include "world/sketchup/SketchUpModel.h"
+#include "world/sketchup/SketchUpView.h"
 
 namespace world {
 namespace {

@@ -11,10 +11,10 @@
 #include <string>
 
 #include "imaging/ImageCache.h"
-#include "world/Material.h"
-#include "world/MaterialSerializer.h"
-#include "world/SketchUpSerializer.h"
 #include "world/World.h"
+#include "world/documents/MaterialSerializer.h"
+#include "world/documents/SketchUpSerializer.h"
+#include "world/materials/Material.h"
 
 namespace {
 

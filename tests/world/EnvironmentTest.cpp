@@ -1,12 +1,12 @@
-#include "world/Environment.h"
+#include "world/scene/Environment.h"
 
 #include <gtest/gtest.h>
 
-#include "world/ImageData.h"
-#include "world/Light.h"
-#include "world/SketchUpShadows.h"
-#include "world/SkyPresets.h"
 #include "world/World.h"
+#include "world/images/ImageData.h"
+#include "world/scene/Light.h"
+#include "world/scene/SkyPresets.h"
+#include "world/sketchup/SketchUpShadows.h"
 
 namespace world {
 namespace {

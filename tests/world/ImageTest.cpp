@@ -2,10 +2,10 @@
 
 #include "../TestFolder.h"
 #include "world/Dirty.h"
-#include "world/ImageData.h"
-#include "world/MissingImages.h"
-#include "world/Notifications.h"
 #include "world/World.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageData.h"
+#include "world/images/MissingImages.h"
 
 namespace world {
 namespace {

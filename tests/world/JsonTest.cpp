@@ -1,4 +1,4 @@
-#include "world/Json.h"
+#include "world/documents/Json.h"
 
 #include <gmock/gmock.h>
 

@@ -1,10 +1,10 @@
-#include "world/LightSelection.h"
+#include "world/scene/LightSelection.h"
 
 #include <gmock/gmock.h>
 
-#include "world/Light.h"
-#include "world/SketchUpIds.h"
 #include "world/World.h"
+#include "world/scene/Light.h"
+#include "world/sketchup/SketchUpIds.h"
 
 namespace world {
 namespace {

@@ -1,11 +1,11 @@
-#include "world/LoadImages.h"
+#include "world/images/LoadImages.h"
 
 #include <gtest/gtest.h>
 
 #include "../TemporaryFolder.h"
 #include "imaging/ImageCache.h"
-#include "world/ImageData.h"
 #include "world/World.h"
+#include "world/images/ImageData.h"
 
 namespace world {
 namespace {

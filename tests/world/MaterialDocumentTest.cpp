@@ -4,12 +4,12 @@
 
 #include "../TemporaryFolder.h"
 #include "imaging/ImageCache.h"
-#include "world/ImageData.h"
-#include "world/Light.h"
-#include "world/Material.h"
-#include "world/MaterialSerializer.h"
-#include "world/Texture.h"
 #include "world/World.h"
+#include "world/documents/MaterialSerializer.h"
+#include "world/images/ImageData.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
+#include "world/scene/Light.h"
 
 namespace world {
 namespace {

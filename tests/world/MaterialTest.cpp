@@ -1,12 +1,12 @@
-#include "world/Material.h"
+#include "world/materials/Material.h"
 
 #include <gmock/gmock.h>
 
 #include <cmath>
 
-#include "world/MaterialPresets.h"
-#include "world/Texture.h"
 #include "world/World.h"
+#include "world/materials/MaterialPresets.h"
+#include "world/materials/Texture.h"
 
 namespace world {
 namespace {

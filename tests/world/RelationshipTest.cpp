@@ -1,4 +1,4 @@
-#include "world/Relationship.h"
+#include "world/scene/Relationship.h"
 
 #include <gmock/gmock.h>
 

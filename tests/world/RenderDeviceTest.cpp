@@ -1,4 +1,4 @@
-#include "world/RenderDevice.h"
+#include "world/rendering/RenderDevice.h"
 
 #include <gmock/gmock.h>
 

@@ -1,11 +1,11 @@
-#include "world/Scatter.h"
+#include "world/scatter/Scatter.h"
 
 #include <gmock/gmock.h>
 
 #include "world/Dirty.h"
-#include "world/ScatterInstances.h"
-#include "world/ScatterSelection.h"
 #include "world/World.h"
+#include "world/scatter/ScatterInstances.h"
+#include "world/scatter/ScatterSelection.h"
 
 namespace world {
 namespace {

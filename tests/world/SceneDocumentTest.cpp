@@ -4,10 +4,10 @@
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
 #include "util/Files.h"
-#include "world/Json.h"
-#include "world/SketchUpModel.h"
-#include "world/SketchUpSerializer.h"
 #include "world/World.h"
+#include "world/documents/Json.h"
+#include "world/documents/SketchUpSerializer.h"
+#include "world/sketchup/SketchUpModel.h"
 
 namespace world {
 namespace {

@@ -1,4 +1,4 @@
-#include "world/SharedTable.h"
+#include "world/rendering/SharedTable.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "world/SketchUpMesh.h"
-#include "world/SketchUpScenes.h"
+#include "world/sketchup/SketchUpMesh.h"
+#include "world/sketchup/SketchUpScenes.h"
 
 namespace world {
 namespace {

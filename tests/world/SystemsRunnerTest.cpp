@@ -1,4 +1,4 @@
-#include "world/SystemsRunner.h"
+#include "world/systems/SystemsRunner.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "world/TaskSystem.h"
+#include "world/systems/TaskSystem.h"
 
 #include <gmock/gmock.h>
 

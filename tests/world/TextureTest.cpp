@@ -1,4 +1,4 @@
-#include "world/Texture.h"
+#include "world/materials/Texture.h"
 
 #include <gmock/gmock.h>
 

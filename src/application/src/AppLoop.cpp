@@ -11,9 +11,9 @@
 #include "apisketchup/SketchUpSystem.h"
 #include "config/AppGlobals.h"
 #include "util/MainRunLoop.h"
-#include "world/AppRequests.h"
-#include "world/SketchUpModel.h"
-#include "world/SketchUpSerializer.h"
+#include "world/app/AppRequests.h"
+#include "world/documents/SketchUpSerializer.h"
+#include "world/sketchup/SketchUpModel.h"
 
 namespace application {
 namespace {

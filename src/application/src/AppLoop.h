@@ -7,7 +7,7 @@
 #include <string>
 
 #include "AppWorld.h"
-#include "SentryReporter.h"
+#include "telemetry/SentryReporter.h"
 
 namespace util {
 class MainRunLoopTimer;

@@ -4,8 +4,8 @@
 
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
-#include "world/AppRequests.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 
 namespace application {
 

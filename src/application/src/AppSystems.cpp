@@ -2,15 +2,14 @@
 
 #include <utility>
 
-#include "AnalyticsSystem.h"
-#include "AnimationSystem.h"
 #include "AppSettingsSystem.h"
-#include "CommandLineOverrideSystem.h"
-#include "CommandLineRenderSystem.h"
 #include "EmptySystem.h"
 #include "SystemIds.h"
+#include "animation/AnimationSystem.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "camera/ViewportCameraSystem.h"
+#include "command_line/CommandLineOverrideSystem.h"
+#include "command_line/CommandLineRenderSystem.h"
 #include "config/AppGlobals.h"
 #include "denoise/DenoiseSystem.h"
 #include "gui/ImageLoadingSystem.h"
@@ -25,10 +24,11 @@
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "postprocessing/ToneMapSystem.h"
 #include "scatter/ScatterSystem.h"
+#include "telemetry/AnalyticsSystem.h"
 #include "world/Dirty.h"
-#include "world/ImageCache.h"
-#include "world/TaskSystem.h"
 #include "world/World.h"
+#include "world/images/ImageCache.h"
+#include "world/systems/TaskSystem.h"
 
 namespace application {
 

@@ -6,7 +6,7 @@
 #include "config/HostAppDescriptor.h"
 #include "gui/GuiSystem.h"
 #include "util/Path.h"
-#include "world/SystemsRunner.h"
+#include "world/systems/SystemsRunner.h"
 
 namespace imaging {
 class AggregateImageCache;

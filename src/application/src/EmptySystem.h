@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace application {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "world/Forward.h"
-#include "world/PostProcessingResults.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace application {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/SystemsRunner.h"
+#include "world/systems/SystemsRunner.h"
 
 // The systems of a run, in the order in which they run.
 namespace application::system_id {

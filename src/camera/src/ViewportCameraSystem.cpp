@@ -6,8 +6,8 @@
 #include <array>
 #include <iterator>
 
-#include "world/PostProcessingResults.h"
 #include "world/World.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace camera {
 namespace {

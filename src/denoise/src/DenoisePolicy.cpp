@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "world/PathTraceOutput.h"
+#include "world/rendering/PathTraceOutput.h"
 
 namespace denoise {
 

@@ -8,17 +8,17 @@
 #include <random>
 #include <string>
 
+#include "FrameStats.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "config/HostAppDescriptor.h"
-#include "gui/DpiScale.h"
-#include "gui/FrameStats.h"
-#include "gui/Style.h"
 #include "logging/Check.h"
 #include "sokol_imgui.h"
-#include "world/AppRequests.h"
-#include "world/ImageCache.h"
+#include "style/DpiScale.h"
+#include "style/Style.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
+#include "world/images/ImageCache.h"
 
 namespace gui {
 namespace {
@@ -65,7 +65,7 @@ Interface::Interface(GLFWwindow* window, cgmath::Size<int> size) : window_(windo
 
 void Interface::Init(world::World& world) {
   auto& context = world.ctx();
-  context.emplace<ImTextureCache&>(textures_);
+  context.emplace<thumbnails::ImTextureCache&>(textures_);
   context.emplace<FrameStats>();
   auto& scale = context.emplace<DpiScale>();
   scale.content_scale = GetContentScale();
@@ -212,7 +212,7 @@ void Interface::Close(world::World& world) {
   main_window_.reset();
   textures_ = {};
   world.ctx().erase<world::UiAutomation>();
-  world.ctx().erase<ImTextureCache>();
+  world.ctx().erase<thumbnails::ImTextureCache>();
 }
 
 }  // namespace gui

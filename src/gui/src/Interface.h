@@ -9,17 +9,17 @@
 #include "FrameGeometry.h"
 #include "cgmath/Size.h"
 #include "graphics/sokol/Readback.h"
-#include "gui/ImMainWindow.h"
-#include "gui/ImSplashScreen.h"
-#include "gui/ImTextureCache.h"
 #include "input/GlfwInputSource.h"
 #include "input/ImGuiInputConsumer.h"
 #include "input/InputRouter.h"
 #include "input/UiAutomationController.h"
+#include "main_window/ImMainWindow.h"
+#include "main_window/ImSplashScreen.h"
+#include "thumbnails/ImTextureCache.h"
 #include "window/GlfwImGuiPlatform.h"
 #include "window/WindowSurface.h"
 #include "world/Forward.h"
-#include "world/UiAutomation.h"
+#include "world/app/UiAutomation.h"
 
 namespace gui {
 
@@ -69,7 +69,7 @@ class Interface {
   ImGuiInputConsumer imgui_input_;
   InputRouter router_{{&imgui_input_}};
   UiAutomationController automation_{router_};
-  ImTextureCache textures_;
+  thumbnails::ImTextureCache textures_;
   ImSplashScreen splash_screen_;
   std::unique_ptr<ImMainWindow> main_window_;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/Mesh.h"
+#include "world/scene/Mesh.h"
 
 // Normals for meshes whose file has none. Vertices that triangles share across an edge are split where the light has to
 // change. The meshes must have valid indices.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "scene/image.h"
-#include "world/ImageData.h"
+#include "world/images/ImageData.h"
 
 namespace engine {
 

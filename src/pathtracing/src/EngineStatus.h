@@ -9,7 +9,7 @@
 #include "RenderObservers.h"
 #include "RenderTimer.h"
 #include "pathtracing/RenderCompletion.h"
-#include "world/EngineState.h"
+#include "world/rendering/EngineState.h"
 
 namespace engine {
 

@@ -8,18 +8,18 @@
 #include <string>
 #include <utility>
 
-#include "Camera.h"
 #include "EngineStatus.h"
 #include "RenderEngine.h"
 #include "SceneSnapshot.h"
 #include "config/AppSettings.h"
 #include "pathtracing/RenderDevices.h"
-#include "world/AppRequests.h"
+#include "picking/Camera.h"
 #include "world/Newest.h"
-#include "world/Notifications.h"
-#include "world/PathTraceOutput.h"
-#include "world/Picking.h"
-#include "world/RenderRequests.h"
+#include "world/app/AppRequests.h"
+#include "world/app/Notifications.h"
+#include "world/rendering/PathTraceOutput.h"
+#include "world/rendering/Picking.h"
+#include "world/rendering/RenderRequests.h"
 
 namespace engine {
 

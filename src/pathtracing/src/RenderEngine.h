@@ -7,8 +7,8 @@
 #include "RenderThread.h"
 #include "pathtracing/RenderDevices.h"
 #include "util/Path.h"
-#include "world/Picking.h"
-#include "world/RenderData.h"
+#include "world/rendering/Picking.h"
+#include "world/rendering/RenderData.h"
 
 namespace engine {
 

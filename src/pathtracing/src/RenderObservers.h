@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/RenderEvents.h"
+#include "world/rendering/RenderEvents.h"
 
 namespace engine {
 

@@ -9,8 +9,8 @@
 #include "session/session.h"
 #include "updater/SceneUpdater.h"
 #include "util/Path.h"
-#include "world/RenderData.h"
-#include "world/RenderDevice.h"
+#include "world/rendering/RenderData.h"
+#include "world/rendering/RenderDevice.h"
 
 namespace engine {
 

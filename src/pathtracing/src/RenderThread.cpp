@@ -6,8 +6,8 @@
 #include <exception>
 #include <utility>
 
-#include "Camera.h"
 #include "RenderSession.h"
+#include "picking/Camera.h"
 
 namespace engine {
 

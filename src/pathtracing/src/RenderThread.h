@@ -9,12 +9,12 @@
 #include <thread>
 #include <unordered_set>
 
-#include "PickingKernel.h"
 #include "RenderObservers.h"
 #include "pathtracing/RenderDevices.h"
+#include "picking/PickingKernel.h"
 #include "util/Path.h"
-#include "world/Picking.h"
-#include "world/RenderData.h"
+#include "world/rendering/Picking.h"
+#include "world/rendering/RenderData.h"
 
 namespace engine {
 

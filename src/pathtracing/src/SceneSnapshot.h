@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "world/Forward.h"
-#include "world/RenderData.h"
+#include "world/rendering/RenderData.h"
 
 namespace engine {
 

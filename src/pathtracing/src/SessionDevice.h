@@ -4,8 +4,8 @@
 #include <string>
 
 #include "device/device.h"
-#include "world/RenderDevice.h"
-#include "world/RenderEvents.h"
+#include "world/rendering/RenderDevice.h"
+#include "world/rendering/RenderEvents.h"
 
 namespace engine {
 

@@ -10,7 +10,7 @@
 #include "graphics/sokol/Readback.h"
 #include "postprocessing/Metering.h"
 #include "shaders/Histogram.h"
-#include "world/PostProcessingResults.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace postprocessing {
 namespace {

@@ -15,7 +15,7 @@
 #include "shaders/DirectionalBlur.h"
 #include "shaders/Tent.h"
 #include "shaders/Threshold.h"
-#include "world/PostProcessingResults.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace postprocessing {
 namespace {

@@ -6,8 +6,8 @@
 #include "graphics/sokol/Scoped.h"
 #include "graphics/sokol/Texture.h"
 #include "imaging/Image.h"
-#include "world/PostProcessingResults.h"
 #include "world/World.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace postprocessing {
 namespace {

@@ -6,10 +6,10 @@
 #include <string>
 
 #include "postprocessing/SaveRenderResult.h"
-#include "world/AppRequests.h"
-#include "world/Notifications.h"
-#include "world/SaveRequests.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
+#include "world/app/Notifications.h"
+#include "world/rendering/SaveRequests.h"
 
 namespace postprocessing {
 namespace {

@@ -1,8 +1,8 @@
 #include "Settings.h"
 
 #include "world/Newest.h"
-#include "world/PostProcessingResults.h"
-#include "world/RenderMethodData.h"
+#include "world/rendering/PostProcessingResults.h"
+#include "world/rendering/RenderMethodData.h"
 
 namespace postprocessing {
 namespace {

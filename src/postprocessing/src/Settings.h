@@ -1,11 +1,11 @@
 // What the stages of the chain read from the scene.
 #pragma once
 
-#include "world/AutoExposureData.h"
-#include "world/BloomGlareData.h"
 #include "world/Dirty.h"
-#include "world/ToneMappingData.h"
 #include "world/World.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/BloomGlareData.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 

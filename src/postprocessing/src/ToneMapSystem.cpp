@@ -9,7 +9,7 @@
 #include "cgmath/Color.h"
 #include "logging/Check.h"
 #include "shaders/ToneMap.h"
-#include "world/PostProcessingResults.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace postprocessing {
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "PreparedSurface.h"
-#include "world/Scatter.h"
+#include "world/scatter/Scatter.h"
 
 namespace scatter {
 

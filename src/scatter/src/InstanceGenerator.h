@@ -6,7 +6,7 @@
 
 #include "PreparedSurface.h"
 #include "cgmath/Affine3d.h"
-#include "world/Scatter.h"
+#include "world/scatter/Scatter.h"
 
 namespace scatter {
 

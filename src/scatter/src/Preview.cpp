@@ -6,8 +6,8 @@
 
 #include "cgmath/Affine3d.h"
 #include "cgmath/BoxCorners.h"
-#include "world/Scatter.h"
-#include "world/ScatterInstances.h"
+#include "world/scatter/Scatter.h"
+#include "world/scatter/ScatterInstances.h"
 
 namespace scatter {
 

@@ -6,8 +6,8 @@
 #include <optional>
 
 #include "cgmath/Affine3d.h"
-#include "world/Mesh.h"
-#include "world/Object.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
 
 namespace scatter {
 

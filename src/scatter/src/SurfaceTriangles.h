@@ -5,8 +5,8 @@
 
 #include "PreparedSurface.h"
 #include "world/Entity.h"
-#include "world/ScatterSources.h"
 #include "world/World.h"
+#include "world/scatter/ScatterSources.h"
 
 // Where a scatter's surfaces are in the world.
 namespace scatter {

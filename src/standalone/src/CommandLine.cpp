@@ -11,7 +11,7 @@
 
 #include "importers/ImporterFactory.h"
 #include "util/LowerCase.h"
-#include "world/BloomGlareData.h"
+#include "world/rendering/BloomGlareData.h"
 
 namespace standalone {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "world/Relationship.h"
+#include "world/scene/Relationship.h"
 
 namespace world {
 

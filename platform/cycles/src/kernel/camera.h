@@ -1,7 +1,7 @@
 #pragma once
 
-#include "kernel/traced_geometry.h"
-#include "kernel/warp.h"
+#include "kernel/geometry/traced_geometry.h"
+#include "kernel/sampling/warp.h"
 
 namespace ccl {
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "kernel/aov.h"
+#include "kernel/bsdf/bsdf.h"
 #include "kernel/camera.h"
-#include "kernel/departure.h"
-#include "kernel/information_pass.h"
-#include "kernel/scattering.h"
+#include "kernel/geometry/ray_offset.h"
 #include "svm/program.h"
 
 namespace ccl {
@@ -43,7 +43,7 @@ class TintedShadow final : public HitFilter {
   int surfaces_left_;
 };
 
-float3 ShadowOf(const RenderScene& scene, const Ray& ray, const PassedFaces& passed, ClosureList& scratch) {
+float3 Transmittance(const RenderScene& scene, const Ray& ray, const PassedFaces& passed, ClosureList& scratch) {
   if (!scene.has_transparency && passed.IsEmpty()) {
     return make_float3(scene.geometry->IsOccluded(ray, kSeenByOthers) ? 0.0f : 1.0f);
   }
@@ -74,7 +74,7 @@ class Path {
 
  private:
   void Add(float3 light) {
-    const bool is_direct = scatterings_ <= 1;
+    const bool is_direct = bounces_ <= 1;
     light = Clamp(throughput_ * light, is_direct ? settings_.clamp_direct : settings_.clamp_indirect);
     if (is_finite(light)) light_ += light;
   }
@@ -99,14 +99,14 @@ class Path {
     const Path& path_;
   };
 
-  uint32_t Visibility() const { return scatterings_ == 0 ? kSeenByCamera : kSeenByOthers; }
+  uint32_t Visibility() const { return bounces_ == 0 ? kSeenByCamera : kSeenByOthers; }
 
   // Takes the light where the ray ends and decides where it goes on. False at the end of the path.
   bool Step(bool has_hit, const Hit& hit) {
     Ray way = ray_;
     way.near_distance = lit_distance_;
     way.far_distance = lit_distance_ = has_hit ? hit.distance : kFarAway;
-    const float3 lamps = scene_.lights.LampsAlong(way, Visibility(), from_, density_, space_.lights);
+    const float3 lamps = scene_.lights.LampsAlong(way, Visibility(), from_, pdf_, space_.lights);
     if (!is_zero(lamps)) Add(lamps);
 
     if (!has_hit) {
@@ -115,31 +115,31 @@ class Path {
     }
 
     const Sampler::Points random = sampler_.Get(++surfaces_);
-    float2 choice = random[kSampleScatterChoice];
-    if (scatterings_ > 0 && !is_last_) PlayRoulette(choice.y);
+    float2 choice = random[kSampleBsdfLobe];
+    if (bounces_ > 0 && !is_last_) RussianRoulette(choice.y);
 
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
-    if (is_last_ && !program.has_transparency && !SendsLight(program)) return false;
+    if (is_last_ && !program.has_transparency && !IsEmissive(program)) return false;
     ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, Footprint(hit.distance));
     point.ray = ray_kind_;
     point.ray_length = hit.distance;
 
     ClosureList& closures = space_.closures;
     closures.Clear();
-    closures.wants_scattering = !is_last_;
-    closures.least_alpha = least_alpha_;
+    closures.wants_bsdf = !is_last_;
+    closures.min_alpha = min_alpha_;
     EvaluateShader(program, point, closures);
 
     if (!is_zero(closures.emission)) {
       const float other =
-          scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.TriangleDensity(from_, hit, ray_.direction) : 0;
-      Add(closures.emission * SampleWeight(density_, other));
+          bounces_ > 0 && std::isfinite(pdf_) ? scene_.lights.TrianglePdf(from_, hit, ray_.direction) : 0;
+      Add(closures.emission * PowerHeuristic(pdf_, other));
     }
-    if (closures.size > 0) AddLight(hit, program, point, random);
-    return GoOn(hit, program, point, choice, random[kSampleScatterPlace]);
+    if (closures.size > 0) NextEventEstimation(hit, program, point, random);
+    return GoOn(hit, program, point, choice, random[kSampleBsdfDirection]);
   }
 
-  static bool SendsLight(const ShaderProgram& program) {
+  static bool IsEmissive(const ShaderProgram& program) {
     return !is_zero(program.mean_emission) || !is_zero(program.mean_emission_behind);
   }
 
@@ -147,7 +147,7 @@ class Path {
   // have already met, and what lies behind transparent surfaces, still counts for all. Under a bright sky, which only
   // scattered rays find, more of them are worth to go on; among many lights fewer are. What is left of `pick` comes
   // back evenly spread again.
-  void PlayRoulette(float& pick) {
+  void RussianRoulette(float& pick) {
     const float patience =
         mix(scene_.lights.AreMany() ? 0.8f : 1.25f, 3.0f, std::min(scene_.lights.background().Mean(), 1.0f));
     const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
@@ -162,29 +162,28 @@ class Path {
 
   void LeaveScene() {
     const BackgroundData& background = scene_.data->background;
-    if (scatterings_ == 0 && background.transparent) {
+    if (bounces_ == 0 && background.transparent) {
       see_through_ = std::min(average(throughput_), 1.0f);
       return;
     }
     const float3 light = scene_.lights.background().Radiance(ray_.direction, ray_kind_, space_.lights);
     if (is_zero(light)) return;
-    const float other =
-        scatterings_ > 0 && std::isfinite(density_) ? scene_.lights.BackgroundDensity(from_, ray_.direction) : 0;
-    Add(light * SampleWeight(density_, other));
+    const float other = bounces_ > 0 && std::isfinite(pdf_) ? scene_.lights.BackgroundPdf(from_, ray_.direction) : 0;
+    Add(light * PowerHeuristic(pdf_, other));
   }
 
   // Samples one light at the surface.
-  void AddLight(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point,
-                const Sampler::Points& random) {
+  void NextEventEstimation(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point,
+                           const Sampler::Points& random) {
     const ClosureList& closures = space_.closures;
     const Receiver receiver = ReceiverAt(point);
     const float2 choice = random[kSampleLightChoice];
     LightSample sample;
-    if (!scene_.lights.Sample(receiver, choice.x, random[kSampleLightPlace], space_.lights, sample)) return;
-    const Scattering scattering = EvaluateScattering(closures, point, sample.direction);
-    if (!(scattering.pdf > 0)) return;
-    float3 light = sample.light * scattering.value / survival_;
-    if (sample.density > 0) light *= SampleWeight(sample.density, scattering.pdf);
+    if (!scene_.lights.Sample(receiver, choice.x, random[kSampleLightPoint], space_.lights, sample)) return;
+    const BsdfValue bsdf = EvaluateBsdf(closures, point, sample.direction);
+    if (!(bsdf.pdf > 0)) return;
+    float3 light = sample.light * bsdf.value / survival_;
+    if (sample.pdf > 0) light *= PowerHeuristic(sample.pdf, bsdf.pdf);
 
     const float brightness = reduce_max(light * throughput_);
     if (!(brightness > 0)) return;
@@ -197,11 +196,11 @@ class Path {
     Ray shadow;
     passed.Leave(hit, program, point, sample.direction, shadow);
     shadow.far_distance = sample.distance * 0.9999f;
-    light *= ShadowOf(scene_, shadow, passed, space_.lights);
+    light *= Transmittance(scene_, shadow, passed, space_.lights);
     if (is_zero(light)) return;
-    ++scatterings_;
+    ++bounces_;
     Add(light);
-    --scatterings_;
+    --bounces_;
   }
 
   bool GoOn(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float2 choice, float2 place) {
@@ -227,32 +226,32 @@ class Path {
     }
     if (is_last_) return false;
 
-    ScatteringSample sample;
-    if (!SampleScattering(closures, point, choice.x, place, sample)) return false;
+    BsdfSample sample;
+    if (!SampleBsdf(closures, point, choice.x, place, sample)) return false;
     throughput_ *= sample.weight / survival_;
     survival_ = 1;
 
     from_ = ReceiverAt(point);
-    density_ = sample.pdf;
+    pdf_ = sample.pdf;
     passed_.Leave(hit, program, point, sample.outgoing, ray_);
     ray_kind_ = sample.ray;
     lit_distance_ = 0;
     traveled_ += hit.distance;
-    CountScattering(sample);
+    CountBounce(sample);
     return true;
   }
 
-  void CountScattering(const ScatteringSample& sample) {
-    ++scatterings_;
+  void CountBounce(const BsdfSample& sample) {
+    ++bounces_;
     int& count = sample.ray & kRayTransmission ? transmissions_ : sample.ray & kRayDiffuse ? diffuse_ : glossy_;
     ++count;
-    is_last_ = scatterings_ > settings_.max_bounce || diffuse_ > settings_.max_diffuse_bounce ||
+    is_last_ = bounces_ > settings_.max_bounce || diffuse_ > settings_.max_diffuse_bounce ||
                glossy_ > settings_.max_glossy_bounce || transmissions_ > settings_.max_transmission_bounce;
 
     // What was spread out once can't become sharp again: rougher surfaces from then on save a lot of noise.
-    least_density_ = std::min(least_density_, sample.pdf);
-    const float blur = settings_.filter_glossy > 0 ? least_density_ * settings_.filter_glossy : 1;
-    if (blur < 1) least_alpha_ = 0.5f * std::sqrt(1 - blur);
+    min_pdf_ = std::min(min_pdf_, sample.pdf);
+    const float blur = settings_.filter_glossy > 0 ? min_pdf_ * settings_.filter_glossy : 1;
+    if (blur < 1) min_alpha_ = 0.5f * std::sqrt(1 - blur);
   }
 
   Receiver ReceiverAt(const ShadingPoint& point) const {
@@ -277,11 +276,11 @@ class Path {
 
   Ray ray_;
   uint32_t ray_kind_ = kRayCamera;
-  PassedFaces passed_;                                      // since the last scattering
-  float lit_distance_ = 0;                                  // up to which the lamps along the ray have counted
-  float traveled_ = 0;                                      // before the last scattering
-  Receiver from_;                                           // where the ray was scattered
-  float density_ = std::numeric_limits<float>::infinity();  // with which
+  PassedFaces passed_;                                  // since the last scattering
+  float lit_distance_ = 0;                              // up to which the lamps along the ray have counted
+  float traveled_ = 0;                                  // before the last scattering
+  Receiver from_;                                       // where the ray was scattered
+  float pdf_ = std::numeric_limits<float>::infinity();  // with which
 
   float3 throughput_{1, 1, 1};
   float survival_ = 1;  // chance that the path got this far, not yet made up for
@@ -289,10 +288,10 @@ class Path {
   float see_through_ = 0;
 
   uint32_t surfaces_ = 0;
-  int scatterings_ = 0, diffuse_ = 0, glossy_ = 0, transmissions_ = 0, transparent_surfaces_ = 0;
+  int bounces_ = 0, diffuse_ = 0, glossy_ = 0, transmissions_ = 0, transparent_surfaces_ = 0;
   bool is_last_ = false;  // nothing but light may follow
-  float least_density_ = std::numeric_limits<float>::infinity();
-  float least_alpha_ = 0;
+  float min_pdf_ = std::numeric_limits<float>::infinity();
+  float min_alpha_ = 0;
 };
 
 }  // namespace
@@ -304,7 +303,7 @@ void TakeSamples(const RenderScene& scene, const CameraSample* samples, int coun
 
   if (scene.data->film.pass != PassType::kCombined) {
     for (int i = 0; i < count; ++i) {
-      const float3 color = SampleInformation(scene, rays[i], samples[i].sampler, space);
+      const float3 color = SampleAov(scene, rays[i], samples[i].sampler, space);
       colors[i] = {color.x, color.y, color.z, 1};
     }
     return;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "kernel/render_scene.h"
-#include "kernel/sampler.h"
+#include "kernel/sampling/sampler.h"
 
 namespace ccl {
 
@@ -27,10 +27,10 @@ void TakeSamples(const RenderScene& scene, const CameraSample* samples, int coun
 // What the points of a sampler are for: those of step 0 for the camera, of all others for one surface each.
 enum CameraDecision { kSampleFilter, kSampleLens };
 enum SurfaceDecision {
-  kSampleLightPlace,
+  kSampleLightPoint,
   kSampleLightChoice,  // y: roulette of faint lights
-  kSampleScatterPlace,
-  kSampleScatterChoice,  // y: transparency and roulette
+  kSampleBsdfDirection,
+  kSampleBsdfLobe,  // y: transparency and roulette
 };
 
 }  // namespace ccl

@@ -72,7 +72,7 @@ struct PathTracer::State {
   tbb::task_arena arena;
 
   std::shared_ptr<const TracedGeometry> geometry;
-  std::shared_ptr<const Surroundings> background;
+  std::shared_ptr<const EnvironmentLight> background;
   std::unique_ptr<const RenderScene> scene;
 
   // The image, the bottom row first. Tiles count their samples, so that a pass can be taken up where it was left.
@@ -157,7 +157,7 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
     auto geometry = TracedGeometry::Build(s.device, *scene, s.geometry, cancelled);
     if (!geometry) return false;
     s.geometry = std::move(geometry);
-    auto background = Surroundings::Build(*scene, s.background, cancelled);
+    auto background = EnvironmentLight::Build(*scene, s.background, cancelled);
     if (!background) return false;
     s.background = std::move(background);
 

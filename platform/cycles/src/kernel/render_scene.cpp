@@ -8,7 +8,7 @@
 namespace ccl {
 
 RenderScene::RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,
-                         std::shared_ptr<const Surroundings> background)
+                         std::shared_ptr<const EnvironmentLight> background)
     : data(std::move(scene)),
       geometry(std::move(triangles)),
       surfaces(*data),

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/lights.h"
+#include "kernel/light/lights.h"
 
 namespace ccl {
 
@@ -14,7 +14,7 @@ struct RenderScene {
   float pixel_footprint;
 
   RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,
-              std::shared_ptr<const Surroundings> background);
+              std::shared_ptr<const EnvironmentLight> background);
 
   const ShaderProgram& ProgramOf(uint32_t instance, uint32_t triangle) const;
 };

@@ -361,14 +361,14 @@ float3 ShaderCompiler::MeasureEmission(const ShaderGraph& graph, Side side, Shad
     const float v = (static_cast<float>(i / grid) + 0.5f) / static_cast<float>(grid);
     point.uv = {u, v};
     point.position = point.object_position = {u * 2 - 1, v * 2 - 1, std::fmod(u * 7 + v * 3, 2.0f) - 1};
-    point.normal = point.true_normal = point.incoming = point.object_normal = {0, 0, 1};
+    point.normal = point.geometric_normal = point.incoming = point.object_normal = {0, 0, 1};
     point.object_incoming = safe_normalize(point.object_position, {0, 0, 1});
     point.back_facing = side == Side::kBack;
     point.ray = kRayToLight;
     point.ray_length = 1;
     closures.size = 0;
     closures.emission = {};
-    closures.wants_scattering = false;
+    closures.wants_bsdf = false;
     EvaluateShader(*compiler.program_, point, closures);
     if (is_finite(closures.emission)) sum += closures.emission;
   }

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "image/texture.h"
-#include "kernel/fresnel.h"
+#include "kernel/bsdf/fresnel.h"
 #include "sky/sky_texture.h"
 #include "svm/color.h"
 #include "svm/noise.h"
@@ -310,7 +310,7 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         code += 2;
         break;
       case Operation::kTrueNormal:
-        set3(point.true_normal);
+        set3(point.geometric_normal);
         code += 2;
         break;
       case Operation::kIncoming:
@@ -365,7 +365,7 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         code += closure_number(0) == 0 ? 3 + code[2] : 3;
         break;
       case Operation::kSkipUnlessScattering:
-        code += closures.wants_scattering ? 2 : 2 + code[1];
+        code += closures.wants_bsdf ? 2 : 2 + code[1];
         break;
 
       case Operation::kEmission:
@@ -416,7 +416,7 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         break;
       }
       case Operation::kPrincipledGlow:
-        if (!closures.wants_scattering) {
+        if (!closures.wants_bsdf) {
           PrincipledParameters p;
           p.normal = point.normal;
           p.alpha = closure_number(1);

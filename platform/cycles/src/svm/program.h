@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "kernel/closure.h"
-#include "kernel/shading_point.h"
+#include "kernel/bsdf/closure.h"
+#include "kernel/geometry/shading_point.h"
 #include "util/types.h"
 
 namespace ccl {

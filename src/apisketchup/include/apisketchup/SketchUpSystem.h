@@ -1,7 +1,7 @@
 #pragma once
 
 #include "util/Path.h"
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace su {
 

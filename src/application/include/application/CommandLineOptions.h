@@ -7,10 +7,10 @@
 #include "cgmath/Size.h"
 #include "gui/UiCaptureOptions.h"
 #include "util/Path.h"
-#include "world/Camera.h"
-#include "world/Environment.h"
-#include "world/RenderMethodData.h"
-#include "world/ToneMappingData.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/ToneMappingData.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Environment.h"
 
 namespace application {
 

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "cgmath/Size.h"
-#include "world/ISystem.h"
-#include "world/ViewportCamera.h"
+#include "world/app/ViewportCamera.h"
+#include "world/systems/ISystem.h"
 
 namespace camera {
 

@@ -7,7 +7,7 @@
 
 #include "denoise/DenoisePolicy.h"
 #include "imaging/Image.h"
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace world {
 struct PathTraceOutput;

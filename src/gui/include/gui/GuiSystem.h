@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "gui/UiCaptureOptions.h"
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace graphics {
 class HiddenDevice;

@@ -4,7 +4,7 @@
 
 #include "cgmath/Vector.h"
 #include "world/Forward.h"
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace world {
 struct Camera;

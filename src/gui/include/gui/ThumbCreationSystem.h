@@ -4,17 +4,17 @@
 #include <memory>
 #include <string>
 
-#include "gui/ImGuiTexture.h"
 #include "imaging/Image.h"
-#include "world/ISystem.h"
+#include "thumbnails/ImGuiTexture.h"
+#include "world/systems/ISystem.h"
 
 namespace gui {
 
 // Gives every loaded image a thumbnail (gui::Thumbnail), made in the background.
 class ThumbCreationSystem final : public ISystem {
  public:
-  using Upload =
-      std::function<std::shared_ptr<const ImGuiTexture>(const std::string& name, const imaging::Image<unsigned char>&)>;
+  using Upload = std::function<std::shared_ptr<const thumbnails::ImGuiTexture>(const std::string& name,
+                                                                               const imaging::Image<unsigned char>&)>;
 
   // By default thumbnails go into the world's ImTextureCache; without one, as in a hidden run, none are made.
   explicit ThumbCreationSystem(Upload upload = {});

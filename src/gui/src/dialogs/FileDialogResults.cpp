@@ -3,11 +3,11 @@
 #include <optional>
 #include <utility>
 
-#include "gui/FileDialogs.h"
-#include "world/AppRequests.h"
-#include "world/Notifications.h"
-#include "world/SaveRequests.h"
+#include "dialogs/FileDialogs.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
+#include "world/app/Notifications.h"
+#include "world/rendering/SaveRequests.h"
 
 namespace gui {
 namespace {

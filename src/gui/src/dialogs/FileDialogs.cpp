@@ -1,4 +1,4 @@
-#include "gui/FileDialogs.h"
+#include "dialogs/FileDialogs.h"
 
 #include <fmt/ranges.h>
 #include <spdlog/spdlog.h>

@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "gui/FileDialogs.h"
-#include "gui/PanelRequests.h"
-#include "world/ImageData.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Texture.h"
+#include "dialogs/FileDialogs.h"
+#include "main_window/PanelRequests.h"
 #include "world/World.h"
+#include "world/images/ImageData.h"
+#include "world/images/ImageLoadRequest.h"
+#include "world/materials/Texture.h"
 
 namespace gui {
 namespace {

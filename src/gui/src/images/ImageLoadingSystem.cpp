@@ -8,18 +8,18 @@
 #include <stdexcept>
 #include <string>
 
-#include "gui/NormalMapOwner.h"
-#include "gui/Thumbnail.h"
+#include "images/NormalMapOwner.h"
 #include "imaging/ImageLoader.h"
-#include "world/ImageCache.h"
-#include "world/ImageData.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Material.h"
-#include "world/MissingImages.h"
-#include "world/Notifications.h"
-#include "world/TaskSystem.h"
-#include "world/Texture.h"
+#include "thumbnails/Thumbnail.h"
 #include "world/World.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageCache.h"
+#include "world/images/ImageData.h"
+#include "world/images/ImageLoadRequest.h"
+#include "world/images/MissingImages.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
+#include "world/systems/TaskSystem.h"
 
 namespace gui {
 namespace {
@@ -74,7 +74,7 @@ void ReplacePixels(world::World&, world::Entity entity, const world::ImageData& 
   data.source = image.source;
   entity.MarkDirty();
   // The next one shows the new pixels.
-  entity.Remove<Thumbnail>();
+  entity.Remove<thumbnails::Thumbnail>();
 }
 
 // The entity that a load was for. None when it is gone or was asked to show another file since.

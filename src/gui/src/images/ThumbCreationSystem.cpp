@@ -7,11 +7,11 @@
 #include <utility>
 #include <vector>
 
-#include "gui/ImTextureCache.h"
-#include "gui/Thumbnail.h"
-#include "world/ImageData.h"
-#include "world/TaskSystem.h"
+#include "thumbnails/ImTextureCache.h"
+#include "thumbnails/Thumbnail.h"
 #include "world/World.h"
+#include "world/images/ImageData.h"
+#include "world/systems/TaskSystem.h"
 
 namespace gui {
 namespace {
@@ -42,8 +42,8 @@ ThumbCreationSystem::~ThumbCreationSystem() = default;
 
 void ThumbCreationSystem::OnInit(world::World& world) {
   state_ = std::make_shared<State>();
-  if (upload_ || !world.ctx().contains<ImTextureCache>()) return;
-  upload_ = [&textures = world.ctx().get<ImTextureCache>()](const std::string& name, const auto& image) {
+  if (upload_ || !world.ctx().contains<thumbnails::ImTextureCache>()) return;
+  upload_ = [&textures = world.ctx().get<thumbnails::ImTextureCache>()](const std::string& name, const auto& image) {
     return textures.AddFromImage(name, image);
   };
 }
@@ -55,7 +55,7 @@ void ThumbCreationSystem::OnUpdate(world::World& world) {
 }
 
 void ThumbCreationSystem::OnDestroy(world::World& world) {
-  world.clear<Thumbnail>();
+  world.clear<thumbnails::Thumbnail>();
   state_.reset();
 }
 
@@ -68,10 +68,10 @@ void ThumbCreationSystem::UploadReadyThumbnails(world::World& world) {
     // The image may be gone, or show something else by now.
     const auto entity = world.GetByUUID(ready.id);
     const auto* data = entity ? entity->TryGet<world::ImageData>() : nullptr;
-    if (!data || entity->Has<Thumbnail>() || data->GetCacheKey().ToString() != ready.key) continue;
+    if (!data || entity->Has<thumbnails::Thumbnail>() || data->GetCacheKey().ToString() != ready.key) continue;
 
     if (auto texture = ready.image ? upload_(ready.key, *ready.image) : nullptr) {
-      entity->Emplace<Thumbnail>(std::move(texture));
+      entity->Emplace<thumbnails::Thumbnail>(std::move(texture));
     } else {
       state_->failed.insert_or_assign(ready.id, ready.key);
     }
@@ -82,7 +82,7 @@ void ThumbCreationSystem::UploadReadyThumbnails(world::World& world) {
 void ThumbCreationSystem::StartMissingThumbnails(world::World& world) {
   for (const auto [entity, data] : world.view<const world::ImageData>().each()) {
     if (state_->pending.size() >= kMaxPendingThumbnails) return;
-    if (world.all_of<Thumbnail>(entity) || std::holds_alternative<std::monostate>(data.image)) continue;
+    if (world.all_of<thumbnails::Thumbnail>(entity) || std::holds_alternative<std::monostate>(data.image)) continue;
 
     const util::UUID id = world.get<util::UUID>(entity);
     const std::string& key = data.GetCacheKey().ToString();

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "world/Input.h"
+#include "world/app/Input.h"
 
 struct GLFWwindow;
 

@@ -2,7 +2,7 @@
 
 #include <deque>
 
-#include "world/Input.h"
+#include "world/app/Input.h"
 
 namespace gui {
 

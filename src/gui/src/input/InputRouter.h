@@ -3,7 +3,7 @@
 #include <set>
 #include <vector>
 
-#include "world/Input.h"
+#include "world/app/Input.h"
 
 namespace gui {
 

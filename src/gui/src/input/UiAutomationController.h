@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "input/InputRouter.h"
-#include "world/Input.h"
-#include "world/UiAutomation.h"
+#include "world/app/Input.h"
+#include "world/app/UiAutomation.h"
 
 namespace gui {
 

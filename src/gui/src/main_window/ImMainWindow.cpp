@@ -1,22 +1,22 @@
-#include "gui/ImMainWindow.h"
+#include "main_window/ImMainWindow.h"
 
 #include <utility>
 
 #include "config/AppSettings.h"
 #include "dialogs/FileDialogResults.h"
+#include "dialogs/FileDialogs.h"
 #include "dialogs/ImageFileChooser.h"
-#include "gui/DpiScale.h"
-#include "gui/FileDialogs.h"
-#include "gui/ImGui.h"
-#include "gui/PanelRequests.h"
 #include "main_window/MissingFilesWindow.h"
 #include "main_window/PanelLayout.h"
+#include "main_window/PanelRequests.h"
 #include "main_window/Splitters.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
 #include "viewport/ImViewport.h"
-#include "world/AppRequests.h"
-#include "world/LightSelection.h"
-#include "world/Material.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
+#include "world/materials/Material.h"
+#include "world/scene/LightSelection.h"
 
 namespace gui {
 namespace {
@@ -45,7 +45,7 @@ void PlaceNextWindow(const cgmath::Rectangle<float>& place) {
 }  // namespace
 
 ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::AggregateImageCache> image_cache,
-                           ImTextureCache& textures, bool standalone)
+                           thumbnails::ImTextureCache& textures, bool standalone)
     : world_(world),
       image_cache_(std::move(image_cache)),
       textures_(textures),

@@ -1,13 +1,13 @@
-#include "gui/ImSplashScreen.h"
+#include "main_window/ImSplashScreen.h"
 
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
 
-#include "gui/DpiScale.h"
-#include "gui/ImGui.h"
-#include "gui/ImTextureCache.h"
 #include "main_window/LoadingMessages.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
+#include "thumbnails/ImTextureCache.h"
 #include "world/World.h"
 
 namespace gui {
@@ -18,7 +18,7 @@ void ImSplashScreen::Draw(world::World& world, int message) {
       ImGuiWindowFlags_NoTitleBar | ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoScrollbar |
       ImGuiWindowFlags_NoCollapse | ImGuiWindowFlags_AlwaysAutoResize | ImGuiWindowFlags_NoSavedSettings;
 
-  auto& textures = world.ctx().get<ImTextureCache>();
+  auto& textures = world.ctx().get<thumbnails::ImTextureCache>();
   auto picture = textures.GetImage(kPicture);
   if (!picture) picture = textures.AddFromResource(kPicture);
   if (!picture) return spdlog::error("Failed to load splash image.");

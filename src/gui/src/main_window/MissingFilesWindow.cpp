@@ -5,16 +5,16 @@
 #include <utility>
 #include <vector>
 
-#include "gui/DpiScale.h"
-#include "gui/FileDialogs.h"
-#include "gui/ImGui.h"
+#include "dialogs/FileDialogs.h"
 #include "gui/ImageLoadingSystem.h"
-#include "world/Environment.h"
-#include "world/ImageLoadRequest.h"
-#include "world/Material.h"
-#include "world/MissingImages.h"
-#include "world/Notifications.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
 #include "world/World.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageLoadRequest.h"
+#include "world/images/MissingImages.h"
+#include "world/materials/Material.h"
+#include "world/scene/Environment.h"
 
 namespace gui {
 namespace {

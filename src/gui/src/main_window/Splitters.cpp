@@ -1,6 +1,6 @@
 #include "main_window/Splitters.h"
 
-#include "gui/ImGui.h"
+#include "style/ImGui.h"
 
 // After imgui.h.
 #include <imgui_internal.h>

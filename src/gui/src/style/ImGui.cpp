@@ -1,4 +1,4 @@
-#include "gui/ImGui.h"
+#include "style/ImGui.h"
 
 #include <fmt/format.h>
 #define IMGUI_DEFINE_MATH_OPERATORS
@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "gui/OpenLink.h"
+#include "window/OpenLink.h"
 
 namespace {
 

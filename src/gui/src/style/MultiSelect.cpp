@@ -1,6 +1,6 @@
 #include <imgui_internal.h>
 
-#include "gui/ImGui.h"
+#include "style/ImGui.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "gui/Style.h"
+#include "style/Style.h"
 
 #include <imgui.h>
 

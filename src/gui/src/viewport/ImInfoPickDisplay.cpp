@@ -3,11 +3,11 @@
 #include <fmt/format.h>
 
 #include "config/AppGlobals.h"
-#include "gui/DpiScale.h"
-#include "gui/ImGui.h"
-#include "gui/PanelRequests.h"
-#include "world/Material.h"
+#include "main_window/PanelRequests.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
 #include "world/World.h"
+#include "world/materials/Material.h"
 
 namespace gui {
 namespace {

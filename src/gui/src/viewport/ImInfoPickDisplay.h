@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "world/Forward.h"
-#include "world/Picking.h"
+#include "world/rendering/Picking.h"
 
 namespace gui {
 

@@ -4,17 +4,17 @@
 #include <cmath>
 #include <utility>
 
-#include "gui/DpiScale.h"
-#include "gui/ImGui.h"
-#include "gui/ImTextureCache.h"
-#include "gui/PanelRequests.h"
+#include "main_window/PanelRequests.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
+#include "thumbnails/ImTextureCache.h"
 #include "viewport/LightButtons.h"
 #include "viewport/RenderStatus.h"
 #include "viewport/ViewportDebugWindow.h"
-#include "world/Environment.h"
 #include "world/Newest.h"
-#include "world/Picking.h"
-#include "world/ViewportCamera.h"
+#include "world/app/ViewportCamera.h"
+#include "world/rendering/Picking.h"
+#include "world/scene/Environment.h"
 
 namespace gui {
 namespace {
@@ -81,8 +81,8 @@ void ImViewport::UpdateResult() {
   const world::ResultTexture& output = result_.output;
   if (output.texture == shown) return;
 
-  if (picture_) world_.ctx().get<ImTextureCache>().KeepUntilDrawn(std::move(picture_));
-  picture_ = output.texture ? std::make_shared<const ImGuiTexture>(output.texture, output.size) : nullptr;
+  if (picture_) world_.ctx().get<thumbnails::ImTextureCache>().KeepUntilDrawn(std::move(picture_));
+  picture_ = output.texture ? std::make_shared<const thumbnails::ImGuiTexture>(output.texture, output.size) : nullptr;
 }
 
 void ImViewport::DrawResult() {
@@ -136,7 +136,7 @@ void ImViewport::HandlePick() {
   // With Ctrl the mouse pans.
   if (ImGui::GetIO().KeyCtrl || !Contains(GetRenderResult(camera), camera.mouse_position)) return;
 
-  if (const auto cursor = context.get<ImTextureCache>().GetImage("resources/cursors/picker.png")) {
+  if (const auto cursor = context.get<thumbnails::ImTextureCache>().GetImage("resources/cursors/picker.png")) {
     const ImVec2 mouse = ImGui::GetMousePos();
     const float scale = context.get<DpiScale>().GetScale();
     const ImVec2 half(cursor->GetSize().width * scale / 2, cursor->GetSize().height * scale / 2);

@@ -2,11 +2,11 @@
 
 #include <memory>
 
-#include "gui/ImGuiTexture.h"
+#include "thumbnails/ImGuiTexture.h"
 #include "viewport/ImInfoPickDisplay.h"
 #include "viewport/ViewportNotifications.h"
 #include "world/Forward.h"
-#include "world/PostProcessingResults.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace gui {
 
@@ -30,7 +30,7 @@ class ImViewport {
 
   world::World& world_;
   world::ToneMappedResult result_;  // of this frame
-  std::shared_ptr<const ImGuiTexture> picture_;
+  std::shared_ptr<const thumbnails::ImGuiTexture> picture_;
   ImInfoPickDisplay info_pick_display_;
   ViewportNotifications notifications_;
 };

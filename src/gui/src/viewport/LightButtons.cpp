@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "gui/ImGui.h"
-#include "gui/LightScreenPosition.h"
-#include "gui/PanelRequests.h"
-#include "world/Light.h"
-#include "world/LightSelection.h"
+#include "main_window/PanelRequests.h"
+#include "style/ImGui.h"
+#include "viewport/LightScreenPosition.h"
 #include "world/World.h"
+#include "world/scene/Light.h"
+#include "world/scene/LightSelection.h"
 
 namespace gui {
 namespace {

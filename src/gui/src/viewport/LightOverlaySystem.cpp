@@ -4,11 +4,11 @@
 #include <numbers>
 
 #include "cgmath/Angle.h"
-#include "gui/LightScreenPosition.h"
-#include "world/Camera.h"
-#include "world/Light.h"
+#include "viewport/LightScreenPosition.h"
 #include "world/Newest.h"
-#include "world/ViewportCamera.h"
+#include "world/app/ViewportCamera.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Light.h"
 
 namespace gui {
 namespace {

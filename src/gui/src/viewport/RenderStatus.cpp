@@ -4,13 +4,13 @@
 
 #include <string>
 
-#include "gui/DpiScale.h"
-#include "gui/ImGui.h"
-#include "world/EngineState.h"
-#include "world/Picking.h"
-#include "world/PostProcessingResults.h"
-#include "world/ViewportCamera.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
 #include "world/World.h"
+#include "world/app/ViewportCamera.h"
+#include "world/rendering/EngineState.h"
+#include "world/rendering/Picking.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace gui {
 namespace {

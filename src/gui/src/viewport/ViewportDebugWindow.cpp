@@ -1,12 +1,12 @@
 #include "viewport/ViewportDebugWindow.h"
 
-#include "gui/FrameStats.h"
-#include "gui/ImGui.h"
+#include "FrameStats.h"
 #include "imaging/Image.h"
-#include "world/PathTraceOutput.h"
-#include "world/PostProcessingResults.h"
-#include "world/ViewportCamera.h"
+#include "style/ImGui.h"
 #include "world/World.h"
+#include "world/app/ViewportCamera.h"
+#include "world/rendering/PathTraceOutput.h"
+#include "world/rendering/PostProcessingResults.h"
 
 namespace gui {
 namespace {

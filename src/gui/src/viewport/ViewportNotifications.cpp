@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "gui/DpiScale.h"
-#include "gui/ImGui.h"
-#include "gui/OpenLink.h"
+#include "style/DpiScale.h"
+#include "style/ImGui.h"
+#include "window/OpenLink.h"
 #include "world/World.h"
 
 namespace gui {

@@ -5,7 +5,7 @@
 
 #include "cgmath/Rectangle.h"
 #include "world/Forward.h"
-#include "world/Notifications.h"
+#include "world/app/Notifications.h"
 
 namespace gui {
 

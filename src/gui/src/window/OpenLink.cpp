@@ -1,4 +1,4 @@
-#include "gui/OpenLink.h"
+#include "window/OpenLink.h"
 
 #include <spawn.h>
 #include <spdlog/spdlog.h>

@@ -15,8 +15,8 @@
 #include "assimp/AssimpImportContext.h"
 #include "cgmath/BoxCorners.h"
 #include "util/LowerCase.h"
-#include "world/Mesh.h"
-#include "world/Object.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
 
 namespace importer {
 

@@ -7,8 +7,8 @@
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
-#include "world/Material.h"
-#include "world/Texture.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
 
 namespace importer {
 namespace {

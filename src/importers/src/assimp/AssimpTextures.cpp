@@ -13,7 +13,7 @@
 #include "imaging/ImageOutput.h"
 #include "util/Files.h"
 #include "util/MD5Hash.h"
-#include "world/ImageData.h"
+#include "world/images/ImageData.h"
 
 namespace importer {
 namespace {

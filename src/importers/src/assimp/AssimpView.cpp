@@ -10,11 +10,11 @@
 #include "cgmath/Angle.h"
 #include "cgmath/BoxCorners.h"
 #include "importers/ImporterFactory.h"
-#include "world/Camera.h"
-#include "world/Environment.h"
-#include "world/Light.h"
-#include "world/RenderMethodData.h"
-#include "world/ToneMappingData.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/ToneMappingData.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Environment.h"
+#include "world/scene/Light.h"
 
 namespace importer {
 namespace {

@@ -6,8 +6,8 @@
 
 #include "MeshNormals.h"
 #include "logging/Check.h"
-#include "world/Mesh.h"
-#include "world/Object.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
 
 namespace pbrtimporter {
 namespace {

@@ -9,8 +9,8 @@
 #include "pbrtParser/Scene.h"
 #include "util/Path.h"
 #include "util/UUID.h"
-#include "world/Material.h"
 #include "world/World.h"
+#include "world/materials/Material.h"
 
 namespace pbrtimporter {
 

@@ -5,9 +5,9 @@
 #include "cgmath/Spectrum.h"
 #include "logging/Check.h"
 #include "pbrt/GeometryEntityBuilder.h"
-#include "world/ImageData.h"
-#include "world/LegacyMaterial.h"
-#include "world/Texture.h"
+#include "world/images/ImageData.h"
+#include "world/materials/LegacyMaterial.h"
+#include "world/materials/Texture.h"
 
 namespace pbrtimporter {
 namespace {

@@ -7,11 +7,11 @@
 
 #include "cgmath/Angle.h"
 #include "logging/Check.h"
-#include "world/Camera.h"
-#include "world/Environment.h"
-#include "world/ImageData.h"
-#include "world/RenderMethodData.h"
 #include "world/World.h"
+#include "world/images/ImageData.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Environment.h"
 
 namespace pbrtimporter {
 namespace {

@@ -8,8 +8,8 @@
 
 #include "pathtracing/RenderCompletion.h"
 #include "util/Path.h"
-#include "world/AvailableRenderDevices.h"
-#include "world/ISystem.h"
+#include "world/rendering/AvailableRenderDevices.h"
+#include "world/systems/ISystem.h"
 
 namespace engine {
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "util/Path.h"
-#include "world/RenderDevice.h"
+#include "world/rendering/RenderDevice.h"
 
 // The devices that the render library offers. All functions are safe on any thread.
 namespace engine {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Camera.h"
 #include "cgmath/Angle.h"
 #include "logging/Check.h"
+#include "picking/Camera.h"
 #include "scene/camera.h"
 #include "scene/film.h"
 #include "scene/scene.h"

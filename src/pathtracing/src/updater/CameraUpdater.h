@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/Camera.h"
+#include "world/scene/Camera.h"
 
 namespace ccl {
 struct BufferParams;

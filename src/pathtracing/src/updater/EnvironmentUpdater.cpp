@@ -11,10 +11,10 @@
 #include "cgmath/Angle.h"
 #include "scene/scene.h"
 #include "scene/shader_nodes.h"
-#include "updater/MathNodes.h"
 #include "updater/NishitaGround.h"
-#include "updater/NormalOutput.h"
 #include "updater/ToCcl.h"
+#include "updater/materials/MathNodes.h"
+#include "updater/materials/NormalOutput.h"
 
 namespace engine {
 

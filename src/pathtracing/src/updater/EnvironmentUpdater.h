@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/RenderData.h"
+#include "world/rendering/RenderData.h"
 
 namespace ccl {
 class Light;

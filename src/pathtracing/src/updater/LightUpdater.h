@@ -2,7 +2,7 @@
 
 #include "updater/EntityMap.h"
 #include "util/UUID.h"
-#include "world/RenderData.h"
+#include "world/rendering/RenderData.h"
 
 namespace engine {
 

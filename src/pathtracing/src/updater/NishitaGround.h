@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cgmath/Color.h"
-#include "world/Environment.h"
+#include "world/scene/Environment.h"
 
 // The flat ground that is shown below the horizon of a physical sky.
 namespace engine {

@@ -4,7 +4,7 @@
 
 #include "logging/Check.h"
 #include "session/session.h"
-#include "updater/NormalOutput.h"
+#include "updater/materials/NormalOutput.h"
 
 namespace engine {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/RenderMethodData.h"
+#include "world/rendering/RenderMethodData.h"
 
 namespace ccl {
 class Pass;

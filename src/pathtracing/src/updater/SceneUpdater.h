@@ -4,10 +4,10 @@
 #include "updater/EnvironmentUpdater.h"
 #include "updater/GeometryUpdater.h"
 #include "updater/LightUpdater.h"
-#include "updater/MaterialMapUpdater.h"
-#include "updater/MaterialUpdater.h"
 #include "updater/RenderMethodUpdater.h"
-#include "world/RenderData.h"
+#include "updater/materials/MaterialMapUpdater.h"
+#include "updater/materials/MaterialUpdater.h"
+#include "world/rendering/RenderData.h"
 
 namespace engine {
 

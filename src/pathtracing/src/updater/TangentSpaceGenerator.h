@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "util/types.h"
-#include "world/Mesh.h"
+#include "world/scene/Mesh.h"
 
 namespace engine {
 

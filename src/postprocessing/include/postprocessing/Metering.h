@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "world/PathTraceOutput.h"
+#include "world/rendering/PathTraceOutput.h"
 
 // The arithmetic of the exposure meter.
 namespace postprocessing {

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace postprocessing {
 

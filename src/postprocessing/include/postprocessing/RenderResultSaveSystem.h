@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "util/Path.h"
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace graphics::sokol {
 struct ImageReadback;

@@ -5,7 +5,7 @@
 #include "graphics/sokol/Readback.h"
 #include "imaging/Image.h"
 #include "util/Path.h"
-#include "world/PostProcessingResults.h"
+#include "world/rendering/PostProcessingResults.h"
 
 // The steps of saving a render, for those who need the outcome at once. Failures are logged and return false.
 namespace postprocessing {

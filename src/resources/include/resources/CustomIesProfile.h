@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "world/Light.h"
+#include "world/scene/Light.h"
 
 // Light profiles from the user's own photometric files (IES LM-63).
 namespace resources {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "world/Light.h"
+#include "world/scene/Light.h"
 
 // The light profiles that come with the program.
 namespace resources {

@@ -5,7 +5,7 @@
 
 #include "util/UUID.h"
 #include "world/Entity.h"
-#include "world/ISystem.h"
+#include "world/systems/ISystem.h"
 
 namespace scatter {
 

@@ -8,10 +8,10 @@
 
 #include "config/AppGlobals.h"
 #include "util/JsonNumber.h"
-#include "world/KeyName.h"
-#include "world/LegacyMaterial.h"
-#include "world/Material.h"
-#include "world/Texture.h"
+#include "world/documents/KeyName.h"
+#include "world/materials/LegacyMaterial.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
 
 namespace world {
 

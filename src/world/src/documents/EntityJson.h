@@ -8,8 +8,8 @@
 #include <type_traits>
 
 #include "world/Entity.h"
-#include "world/Json.h"
-#include "world/KeyName.h"
+#include "world/documents/Json.h"
+#include "world/documents/KeyName.h"
 
 namespace world {
 

@@ -1,4 +1,4 @@
-#include "world/MaterialSerializer.h"
+#include "world/documents/MaterialSerializer.h"
 
 #include <utility>
 #include <vector>
@@ -7,7 +7,7 @@
 #include "documents/EntityJson.h"
 #include "documents/LegacyDeserialize.h"
 #include "logging/Check.h"
-#include "world/ImagePaths.h"
+#include "world/images/ImagePaths.h"
 
 namespace world {
 

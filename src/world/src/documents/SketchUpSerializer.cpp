@@ -1,4 +1,4 @@
-#include "world/SketchUpSerializer.h"
+#include "world/documents/SketchUpSerializer.h"
 
 #include <spdlog/spdlog.h>
 
@@ -9,10 +9,10 @@
 #include "documents/Document.h"
 #include "documents/EntityJson.h"
 #include "documents/LegacyDeserialize.h"
-#include "world/Animation.h"
-#include "world/ImagePaths.h"
 #include "world/Newest.h"
-#include "world/SketchUpModel.h"
+#include "world/app/Animation.h"
+#include "world/images/ImagePaths.h"
+#include "world/sketchup/SketchUpModel.h"
 
 namespace world {
 

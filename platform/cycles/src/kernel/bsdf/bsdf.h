@@ -1,0 +1,28 @@
+#pragma once
+
+#include "kernel/bsdf/closure.h"
+#include "kernel/geometry/shading_point.h"
+
+// Light on its way through a surface, for all closures of a list together. Transparency is not part of it.
+namespace ccl {
+
+struct BsdfValue {
+  float3 value{};  // radiance towards the viewer for unit radiance from there, times the cosine
+  float pdf = 0;   // with which SampleBsdf finds the direction, per solid angle
+};
+
+// Mirrors and clear glass have no value in any direction: only sampling finds theirs.
+BsdfValue EvaluateBsdf(const ClosureList& list, const ShadingPoint& point, float3 outgoing);
+
+struct BsdfSample {
+  float3 outgoing;
+  float3 weight;  // value / pdf
+  float pdf;      // infinite for mirrors
+  uint32_t ray;   // RayKind bits of the bounce
+  bool is_delta;
+};
+
+// False when there is nothing to scatter or the sample was lost below the surface. `pick` chooses the closure.
+bool SampleBsdf(const ClosureList& list, const ShadingPoint& point, float pick, float2 u, BsdfSample& sample);
+
+}  // namespace ccl

@@ -1,0 +1,295 @@
+#include "kernel/light/mesh_lights.h"
+
+#include <algorithm>
+#include <map>
+
+#include "kernel/sampling/solid_angle.h"
+#include "svm/program.h"
+
+namespace ccl {
+namespace {
+
+// Of more than these the corners are worked out whenever they are needed.
+constexpr size_t kMostPlacedPatches = 1'000'000;
+
+bool Emits(const SceneData& scene, uint32_t shader) {
+  const ShaderProgram* program = shader < scene.shaders.size() ? scene.shaders[shader].get() : nullptr;
+  return program && !(is_zero(program->mean_emission) && is_zero(program->mean_emission_behind));
+}
+
+// Tells whether triangles enclose a volume. By the divergence theorem the integral of the normals over a closed surface
+// is zero, and that of the normals times the places is the volume, on each axis.
+class Enclosure {
+ public:
+  void Add(const float3 (&corners)[3]) {
+    if (area_ == 0) origin_ = corners[0];
+    const float3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]) * 0.5f;
+    const float3 place = (corners[0] + corners[1] + corners[2]) * (1.0f / 3) - origin_;
+    const double n[3] = {normal.x, normal.y, normal.z}, p[3] = {place.x, place.y, place.z};
+    for (int i = 0; i < 3; ++i) {
+      normals_[i] += n[i];
+      for (int j = 0; j < 3; ++j) moments_[i][j] += n[i] * p[j];
+    }
+    area_ += len(normal);
+  }
+
+  // Less than zero when the fronts are inside, zero for open surfaces.
+  double Volume() const {
+    const double volume = (moments_[0][0] + moments_[1][1] + moments_[2][2]) / 3;
+    for (int i = 0; i < 3; ++i) {
+      if (std::abs(normals_[i]) > 1e-3 * area_) return 0;
+      for (int j = 0; j < 3; ++j) {
+        if (std::abs(moments_[i][j] - (i == j ? volume : 0)) > 1e-2 * std::abs(volume)) return 0;
+      }
+    }
+    return volume;
+  }
+
+ private:
+  float3 origin_;
+  double normals_[3] = {}, moments_[3][3] = {}, area_ = 0;
+};
+
+// Where a direction from the viewer meets a triangle, as parts of its edges. The corner is relative to the viewer.
+// Directions on the border are pulled inside.
+float2 Meet(float3 corner, float3 edge_x, float3 edge_y, float3 direction) {
+  const float3 p = cross(direction, edge_y), q = cross(edge_x, corner);
+  const float scale = 1 / dot(edge_x, p);
+  const float x = saturate(-dot(corner, p) * scale);
+  return {x, std::clamp(dot(direction, q) * scale, 0.0f, 1 - x)};
+}
+
+}  // namespace
+
+MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, std::vector<Emitter>& emitters)
+    : surfaces_(&surfaces) {
+  std::vector<bool> mesh_emits(scene.meshes.size());
+  for (size_t i = 0; i < scene.meshes.size(); ++i) {
+    const std::vector<uint32_t>& shaders = scene.meshes[i].shaders;
+    mesh_emits[i] = std::any_of(shaders.begin(), shaders.end(), [&](uint32_t s) { return Emits(scene, s); });
+  }
+
+  size_t placed_count = 0;
+  // Instances with the same shader for triangles without one of their own shine alike.
+  std::map<std::pair<uint32_t, uint32_t>, const Part*> known;
+  const size_t instance_count = scene.instances ? scene.instances->size() : 0;
+  for (uint32_t i = 0; i < instance_count; ++i) {
+    const InstanceData& instance = (*scene.instances)[i];
+    if (instance.mesh >= scene.meshes.size() || !(mesh_emits[instance.mesh] || Emits(scene, instance.shader))) continue;
+    const auto [place, is_new] = known.try_emplace({instance.mesh, instance.shader}, nullptr);
+    if (is_new) {
+      if (auto part = MakePart(scene, surfaces, i)) {
+        place->second = part.get();
+        parts_.push_back(std::move(part));
+      }
+    }
+    if (!place->second) continue;
+
+    const Transform& t = instance.object_to_world;
+    const float3 x = transform_column(t, 0), y = transform_column(t, 1), z = transform_column(t, 2);
+    const float volume = std::abs(dot(x, cross(y, z)));
+    if (!(volume > 0 && std::isfinite(volume))) continue;  // flattened: only scattered rays find it
+
+    const Emitter& all = place->second->tree.All();
+    Emitter emitter;
+    for (int corner = 0; corner < 8; ++corner) {
+      emitter.box.Include(
+          transform_point(t, {corner & 1 ? all.box.high.x : all.box.low.x, corner & 2 ? all.box.high.y : all.box.low.y,
+                              corner & 4 ? all.box.high.z : all.box.low.z}));
+    }
+    const float scale = std::cbrt(volume);
+    emitter.intensity = all.intensity * sqr(scale);
+    const auto keeps_length = [scale](float3 axis) { return std::abs(len(axis) / scale - 1) < 0.01f; };
+    if (keeps_length(x) && keeps_length(y) && keeps_length(z)) {
+      emitter.axis = safe_normalize(transform_direction(t, all.axis), {0, 0, 1});
+      emitter.cos_normals = all.cos_normals;
+    }
+    emitters.push_back(emitter);
+    instances_.push_back({i, place->second, t, transform_inverse(t), {}});
+    const std::vector<Patch>& patches = place->second->patches;
+    if (placed_count + patches.size() <= kMostPlacedPatches) {
+      placed_count += patches.size();
+      for (const Patch& patch : patches) instances_.back().placed.push_back(Place(surfaces, i, patch));
+    }
+  }
+}
+
+std::unique_ptr<MeshLights::Part> MeshLights::MakePart(const SceneData& scene, const Surfaces& surfaces,
+                                                       uint32_t instance) {
+  const MeshData& mesh = scene.meshes[(*scene.instances)[instance].mesh];
+  if (!mesh.triangles || !mesh.positions) return nullptr;
+  const std::vector<float3>& positions = *mesh.positions;
+  const std::vector<int>& vertices = *mesh.triangles;
+
+  auto part = std::make_unique<Part>();
+  std::vector<Emitter> emitters;
+  float3 last[3];  // corners of the triangle before
+  uint32_t last_shader = 0;
+  Enclosure enclosure;
+  for (uint32_t t = 0; 3 * size_t{t} + 2 < vertices.size(); ++t) {
+    const uint32_t shader = surfaces.FindShader(instance, t);
+    if (!Emits(scene, shader)) continue;
+    float3 corners[3];
+    Emitter emitter;
+    bool is_valid = true;
+    for (int c = 0; c < 3 && is_valid; ++c) {
+      const auto vertex = static_cast<size_t>(vertices[3 * size_t{t} + c]);
+      is_valid = vertex < positions.size() && is_finite(positions[vertex]);
+      if (is_valid) emitter.box.Include(corners[c] = positions[vertex]);
+    }
+    if (!is_valid) continue;
+    const float3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]);
+    if (!(len(normal) > 0)) continue;
+    enclosure.Add(corners);
+
+    // Most lamps are rectangles, which are sampled with less noise as a whole.
+    Patch* const before = part->patches.empty() ? nullptr : &part->patches.back();
+    if (before && before->triangle + 1 == t && !before->IsRectangle() && last_shader == shader &&
+        MakeRectangle(last, corners, *before)) {
+      emitters.back().box.Include(emitter.box);
+      emitters.back().intensity *= 2;
+      continue;
+    }
+
+    const ShaderProgram& program = *scene.shaders[shader];
+    const float front = luminance(program.mean_emission), behind = luminance(program.mean_emission_behind);
+    emitter.intensity = 0.5f * len(normal) * std::max(front, behind);
+    emitter.axis = safe_normalize(front > 0 ? normal : -normal, {0, 0, 1});
+    if (front == 0 || behind == 0) emitter.cos_normals = 1;
+    emitters.push_back(emitter);
+    part->patches.push_back({t});
+    std::copy_n(corners, 3, last);
+    last_shader = shader;
+  }
+
+  // Of a body that shines on both sides of its surface only the outside is worth light samples: who is inside sees it
+  // wherever a scattered ray goes.
+  if (const double volume = enclosure.Volume(); volume != 0) {
+    for (Emitter& emitter : emitters) {
+      if (emitter.cos_normals == 1) continue;
+      if (volume < 0) emitter.axis = -emitter.axis;
+      emitter.cos_normals = 1;
+    }
+  }
+  part->tree = LightTree(emitters);
+  return part->tree.empty() ? nullptr : std::move(part);
+}
+
+bool MeshLights::MakeRectangle(const float3 (&triangle)[3], const float3 (&next)[3], Patch& patch) {
+  for (int i = 0; i < 3; ++i) {
+    const float3 corner = triangle[i], along_x = triangle[(i + 1) % 3], along_y = triangle[(i + 2) % 3];
+    const float3 x = along_x - corner, y = along_y - corner;
+    if (std::abs(dot(x, y)) > 1e-4f * len(x) * len(y)) continue;
+    for (int j = 0; j < 3; ++j) {
+      if (next[(j + 1) % 3] != along_y || next[(j + 2) % 3] != along_x) continue;
+      if (len(next[j] - (along_x + y)) > 1e-4f * len(x + y)) return false;
+      patch.corner = static_cast<uint8_t>(i);
+      patch.opposite = static_cast<uint8_t>(j);
+      return true;
+    }
+  }
+  return false;
+}
+
+Receiver MeshLights::Instance::ToObject(const Receiver& receiver) const {
+  return {transform_point(world_to_object, receiver.position),
+          safe_normalize(transform_direction_transposed(object_to_world, receiver.normal)), receiver.two_sided};
+}
+
+void MeshLights::Patch::SetHit(float2 place, Hit& hit) const {
+  const bool is_next = IsRectangle() && place.x + place.y > 1;
+  float weights[3];
+  const int first = is_next ? opposite : corner;
+  weights[first] = std::abs(1 - place.x - place.y);
+  weights[(first + 1) % 3] = is_next ? 1 - place.x : place.x;
+  weights[(first + 2) % 3] = is_next ? 1 - place.y : place.y;
+  hit.triangle = triangle + (is_next ? 1 : 0);
+  hit.u = weights[1];
+  hit.v = weights[2];
+}
+
+MeshLights::PlacedPatch MeshLights::Place(const Surfaces& surfaces, uint32_t instance, const Patch& patch) {
+  const Surfaces::Triangle triangle = surfaces.PlaceTriangle(instance, patch.triangle);
+  const float3 corner = triangle.corners[patch.corner];
+  const float3 x = triangle.corners[(patch.corner + 1) % 3] - corner;
+  const float3 y = triangle.corners[(patch.corner + 2) % 3] - corner;
+  const float area = len(triangle.normal) * (patch.IsRectangle() ? 1 : 0.5f);
+  return {corner, x, y, triangle.normal, area, patch.IsRectangle() && std::abs(dot(x, y)) > 1e-3f * len(x) * len(y)};
+}
+
+float MeshLights::PlacedPatch::Cosine(float3 direction) const { return std::abs(dot(normal, direction)) / len(normal); }
+
+MeshLights::PlacedPatch MeshLights::GetPlaced(const Instance& instance, uint32_t emitter) const {
+  if (!instance.placed.empty()) return instance.placed[emitter];
+  return Place(*surfaces_, instance.index, instance.part->patches[emitter]);
+}
+
+bool MeshLights::Sample(uint32_t number, const Receiver& receiver, float pick, float2 u, Hit& hit, float3& direction,
+                        float& pdf) const {
+  const Instance& instance = instances_[number];
+  LightTree::Choice choice{0, 1};
+  if (instance.part->patches.size() > 1) choice = instance.part->tree.Sample(instance.ToObject(receiver), pick);
+  if (!(choice.probability > 0)) return false;
+
+  // Find a place on the patch.
+  const Patch& patch = instance.part->patches[choice.emitter];
+  const PlacedPatch placed = GetPlaced(instance, choice.emitter);
+  const float3 corner = placed.corner - receiver.position, x = placed.edge_x, y = placed.edge_y;
+  float2 place = u;
+  float solid_angle = 0;
+  if (LooksSmall(corner, x, y) || placed.is_skewed) {
+    if (!patch.IsRectangle()) place = {std::sqrt(u.x) * (1 - u.y), std::sqrt(u.x) * u.y};
+  } else if (patch.IsRectangle()) {
+    const SphericalRectangle rectangle(corner, x, y);
+    solid_angle = rectangle.solid_angle();
+    if (!(solid_angle > 0)) return false;
+    place = rectangle.Sample(u);
+  } else {
+    solid_angle = SolidAngle(corner, corner + x, corner + y);
+    if (!(solid_angle > 0)) return false;
+    place = Meet(corner, x, y, SampleSphericalTriangle(corner, corner + x, corner + y, solid_angle, u));
+  }
+
+  hit.instance = instance.index;
+  hit.normal = placed.normal;
+  patch.SetHit(place, hit);
+  const float3 offset = corner + x * place.x + y * place.y;
+  hit.distance = len(offset);
+  if (!(hit.distance > 0)) return false;
+  direction = offset * (1 / hit.distance);
+  pdf = choice.probability *
+        (solid_angle > 0 ? 1 / solid_angle : PdfOfArea(placed.area, hit.distance, placed.Cosine(direction)));
+  return pdf > 0;
+}
+
+uint32_t MeshLights::Find(uint32_t instance) const {
+  const auto place = std::lower_bound(instances_.begin(), instances_.end(), instance,
+                                      [](const Instance& a, uint32_t index) { return a.index < index; });
+  if (place == instances_.end() || place->index != instance) return kNone;
+  return static_cast<uint32_t>(place - instances_.begin());
+}
+
+float MeshLights::Pdf(uint32_t number, const Receiver& receiver, const Hit& hit, float3 direction) const {
+  const Instance& instance = instances_[number];
+  const std::vector<Patch>& patches = instance.part->patches;
+  const auto behind = std::upper_bound(patches.begin(), patches.end(), hit.triangle,
+                                       [](uint32_t triangle, const Patch& patch) { return triangle < patch.triangle; });
+  if (behind == patches.begin()) return 0;
+  const Patch& patch = *std::prev(behind);
+  if (hit.triangle > patch.triangle + (patch.IsRectangle() ? 1 : 0)) return 0;
+  const auto emitter = static_cast<uint32_t>(&patch - patches.data());
+  const float probability =
+      patches.size() > 1 ? instance.part->tree.Probability(instance.ToObject(receiver), emitter) : 1;
+
+  const PlacedPatch placed = GetPlaced(instance, emitter);
+  const float3 corner = placed.corner - receiver.position, x = placed.edge_x, y = placed.edge_y;
+  if (LooksSmall(corner, x, y) || placed.is_skewed) {
+    const float distance = dot(corner, placed.normal) / dot(direction, placed.normal);
+    return probability * PdfOfArea(placed.area, distance, placed.Cosine(direction));
+  }
+  const float solid_angle =
+      patch.IsRectangle() ? SphericalRectangle(corner, x, y).solid_angle() : SolidAngle(corner, corner + x, corner + y);
+  return solid_angle > 0 ? probability / solid_angle : 0;
+}
+
+}  // namespace ccl

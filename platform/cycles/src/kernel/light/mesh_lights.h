@@ -1,0 +1,77 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kernel/geometry/surface.h"
+#include "kernel/light/light_tree.h"
+
+namespace ccl {
+
+// The triangles that give light, of all instances of meshes.
+class MeshLights {
+ public:
+  MeshLights() = default;
+
+  // Appends one emitter for each instance that shines.
+  MeshLights(const SceneData& scene, const Surfaces& surfaces, std::vector<Emitter>& emitters);
+
+  // A point on the emissive instance with this number, and its pdf per solid angle. False when nothing of it reaches
+  // the receiver.
+  bool Sample(uint32_t number, const Receiver& receiver, float pick, float2 u, Hit& hit, float3& direction,
+              float& pdf) const;
+
+  // The number of an instance, or kNone.
+  static constexpr uint32_t kNone = ~0u;
+  uint32_t Find(uint32_t instance) const;
+  // With which pdf Sample finds the point where a ray from the receiver met the triangle.
+  float Pdf(uint32_t number, const Receiver& receiver, const Hit& hit, float3 direction) const;
+
+ private:
+  // A triangle, or a rectangle that consists of it and the next one. The edges begin at one corner of the triangle and
+  // follow its order; `opposite` is the next triangle's corner across.
+  struct Patch {
+    static constexpr uint8_t kNone = 3;
+    uint32_t triangle;
+    uint8_t corner = 0, opposite = kNone;
+
+    bool IsRectangle() const { return opposite != kNone; }
+    // A place as parts of both edges.
+    void SetHit(float2 place, Hit& hit) const;
+  };
+  struct PlacedPatch {
+    float3 corner, edge_x, edge_y;
+    float3 normal;  // as of a triangle in the world, whatever the patch is
+    float area = 0;
+    bool is_skewed = false;  // a rectangle that the instance's transform has pulled out of shape
+
+    // Of a direction that meets the patch with its normal.
+    float Cosine(float3 direction) const;
+  };
+
+  // Of one mesh, in its own space.
+  struct Part {
+    std::vector<Patch> patches;  // by emitter, their triangles ascending
+    LightTree tree;
+  };
+  struct Instance {
+    uint32_t index;  // in the scene, ascending
+    const Part* part;
+    Transform object_to_world, world_to_object;
+    std::vector<PlacedPatch> placed;  // by emitter; empty when there are too many
+
+    Receiver ToObject(const Receiver& receiver) const;
+  };
+
+  // Whether a triangle and the next one make up a rectangle; then the patch of the triangle becomes that.
+  static bool MakeRectangle(const float3 (&triangle)[3], const float3 (&next)[3], Patch& patch);
+  static PlacedPatch Place(const Surfaces& surfaces, uint32_t instance, const Patch& patch);
+  PlacedPatch GetPlaced(const Instance& instance, uint32_t emitter) const;
+  static std::unique_ptr<Part> MakePart(const SceneData& scene, const Surfaces& surfaces, uint32_t instance);
+
+  const Surfaces* surfaces_ = nullptr;
+  std::vector<std::unique_ptr<const Part>> parts_;
+  std::vector<Instance> instances_;
+};
+
+}  // namespace ccl

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "kernel/sampling/warp.h"
+
+// Triangles and rectangles as seen from a point, and directions spread evenly over them.
+namespace ccl {
+
+// From a place where the corners are at `a`, `b` and `c` (van Oosterom and Strackee).
+inline float SolidAngle(float3 a, float3 b, float3 c) {
+  const float la = len(a), lb = len(b), lc = len(c);
+  const float volume = std::abs(dot(a, cross(b, c)));
+  const float denominator = la * lb * lc + dot(a, b) * lc + dot(b, c) * la + dot(c, a) * lb;
+  const float angle = 2 * std::atan2(volume, denominator);
+  return std::isfinite(angle) ? angle : 0;
+}
+
+// Whether a shape with these edges looks so small from a place, at the given offset from one of its corners, that even
+// points on it are as good as even directions, and much cheaper.
+inline bool LooksSmall(float3 corner, float3 edge_x, float3 edge_y) {
+  const float size2 = std::max(len_squared(edge_x), len_squared(edge_y));
+  return len_squared(corner + (edge_x + edge_y) * 0.5f) > 4 * size2;
+}
+
+// Pdf per solid angle of points spread evenly over an area.
+inline float PdfOfArea(float area, float distance, float cosine) {
+  return cosine > 0 && area > 0 ? sqr(distance) / (cosine * area) : 0;
+}
+
+// The direction of a point of the triangle with these corners (Arvo, "Stratified Sampling of Spherical Triangles",
+// 1995).
+inline float3 SampleSphericalTriangle(float3 corner_a, float3 corner_b, float3 corner_c, float solid_angle, float2 u) {
+  const float3 a = normalize(corner_a), b = normalize(corner_b), c = normalize(corner_c);
+  // Angle of the spherical triangle at a.
+  const float3 ab = safe_normalize(cross(a, b)), ac = safe_normalize(cross(a, c));
+  const float cos_alpha = std::clamp(dot(ab, ac), -1.0f, 1.0f), alpha = std::acos(cos_alpha);
+  const float sin_alpha = std::sin(alpha), cos_c = dot(a, b);
+
+  // Cut the triangle at a new corner on the edge a-c, so that the share u.x of its area is left.
+  const float phi = u.x * solid_angle - alpha, s = std::sin(phi), t = std::cos(phi);
+  const float p = t - cos_alpha, v = s + sin_alpha * cos_c;
+  const float q = std::clamp(((v * t - p * s) * cos_alpha - v) / ((v * s + p * t) * sin_alpha), -1.0f, 1.0f);
+  const float3 new_c = a * q + safe_normalize(c - a * dot(c, a)) * safe_sqrt(1 - q * q);
+
+  // Then go along the arc between that corner and b.
+  const float z = 1 - u.y * (1 - dot(new_c, b));
+  return safe_normalize(b * z + safe_normalize(new_c - b * dot(new_c, b)) * safe_sqrt(1 - z * z), a);
+}
+
+// A rectangle that begins at `corner`, relative to the viewer as the corner is, and points on it that are spread evenly
+// over the directions in which it is seen (Ureña et al., "An Area-Preserving Parametrization for Spherical Rectangles",
+// 2013).
+class SphericalRectangle {
+ public:
+  SphericalRectangle(float3 corner, float3 edge_x, float3 edge_y) {
+    const float length_x = len(edge_x), length_y = len(edge_y);
+    x_ = edge_x * (1 / length_x), y_ = edge_y * (1 / length_y), z_ = cross(x_, y_);
+    z0_ = dot(corner, z_);
+    if (z0_ > 0) z_ = -z_, z0_ = -z0_;
+    x0_ = dot(corner, x_), y0_ = dot(corner, y_), x1_ = x0_ + length_x, y1_ = y0_ + length_y;
+
+    // Normals of the planes through the viewer and each edge; only their z matters besides the angles between them.
+    const auto normal_z = [this](float offset) { return offset / std::sqrt(z0_ * z0_ + offset * offset); };
+    n0_ = -normal_z(y0_), n2_ = normal_z(y1_);
+    const float n1 = normal_z(x1_), n3 = -normal_z(x0_);
+    const auto angle = [](float a, float b) { return std::acos(std::clamp(-a * b, -1.0f, 1.0f)); };
+    k_ = 2 * kPi - angle(n2_, n3) - angle(n3, n0_);
+    solid_angle_ = angle(n0_, n1) + angle(n1, n2_) - k_;
+    // The difference of large angles says little about a narrow strip.
+    if (solid_angle_ < 0.01f) {
+      const float3 b = corner + edge_x, c = corner + edge_y;
+      solid_angle_ = SolidAngle(corner, b, c) + SolidAngle(b, c, b + edge_y);
+    }
+  }
+
+  float solid_angle() const { return solid_angle_; }
+
+  // Returns the place along each edge, 0 to 1.
+  float2 Sample(float2 u) const {
+    const float phi = u.x * solid_angle_ + k_;
+    const float f = (std::cos(phi) * n0_ - n2_) / std::sin(phi);
+    const float cosine = std::clamp(std::copysign(1 / std::sqrt(f * f + n0_ * n0_), f), -1.0f, 1.0f);
+    const float x = std::clamp(-(cosine * z0_) / std::max(safe_sqrt(1 - cosine * cosine), 1e-7f), x0_, x1_);
+    const float distance2 = x * x + z0_ * z0_;
+    const float h0 = y0_ / std::sqrt(distance2 + y0_ * y0_), h1 = y1_ / std::sqrt(distance2 + y1_ * y1_);
+    const float h = h0 + u.y * (h1 - h0);
+    const float y = h * h < 1 - 1e-6f ? std::clamp(h * std::sqrt(distance2 / (1 - h * h)), y0_, y1_) : y1_;
+    return {(x - x0_) / (x1_ - x0_), (y - y0_) / (y1_ - y0_)};
+  }
+
+ private:
+  float3 x_, y_, z_;  // along the edges, and away from the rectangle
+  float x0_, x1_, y0_, y1_, z0_;
+  float n0_, n2_, k_, solid_angle_;
+};
+
+}  // namespace ccl

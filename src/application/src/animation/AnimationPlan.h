@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "cgmath/LookAt.h"
+#include "world/app/Animation.h"
+#include "world/sketchup/SketchUpScenes.h"
+
+namespace application {
+
+// The way of the camera through the host's scenes, as they were when the animation began.
+struct AnimationPlan {
+  // Rests at one scene, or moves from one to the next.
+  struct Segment {
+    std::size_t from = 0;
+    std::size_t to = 0;
+    int frame_count = 0;
+  };
+
+  std::vector<world::SketchUpScene> scenes;
+  std::vector<Segment> segments;
+  bool animate_shadows = false;
+  int first_frame = 0;
+  int frame_count = 0;  // to be rendered, beginning with the first one
+};
+
+AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::SketchUpAnimation& settings);
+
+struct AnimationView {
+  cgmath::LookAt look_at;
+  cgmath::Vector3f sun_direction;
+};
+
+// What one of the plan's frames shows.
+AnimationView GetAnimationView(const AnimationPlan& plan, int frame_number);
+
+}  // namespace application

@@ -1,0 +1,142 @@
+#include "command_line/ApplyCliOverrides.h"
+
+#include <spdlog/spdlog.h>
+
+#include <type_traits>
+
+#include "command_line/OverrideEntities.h"
+#include "world/Newest.h"
+#include "world/rendering/BloomGlareData.h"
+
+namespace application {
+namespace {
+
+// Stores the value of an option, if it was given, and tells whether it was.
+template <class Value, class Member>
+bool Apply(const char* key, const std::optional<Value>& option, Member& member) {
+  if (!option) return false;
+
+  member = *option;
+  if constexpr (std::is_enum_v<Value>) {
+    spdlog::info("CLI override: {} = {}", key, static_cast<std::underlying_type_t<Value>>(*option));
+  } else {
+    spdlog::info("CLI override: {} = {}", key, *option);
+  }
+  return true;
+}
+
+void ApplyToCamera(const CommandLineOptions& options, world::Entity entity) {
+  auto& camera = entity.Get<world::Camera>();
+  bool changed = false;
+  if (Apply("camera.fov", options.camera_fov, camera.perspective_horizontal_fov_deg)) {
+    camera.perspective_override_fov = true;
+    changed = true;
+  }
+  if (const auto& size = options.camera_resolution) {
+    camera.resolution = *size;
+    spdlog::info("CLI override: camera.resolution = {}x{}", size->width, size->height);
+    changed = true;
+  }
+  changed |= Apply("camera.projection", options.camera_projection, camera.projection_type);
+  if (changed) entity.MarkDirty();
+}
+
+void ApplyToRenderMethod(const CommandLineOptions& options, world::Entity entity) {
+  auto& render = entity.Get<world::RenderMethodData>();
+  bool changed = false;
+  changed |= Apply("render.spp", options.render_spp, render.samples_per_pixel);
+  changed |= Apply("render.method", options.render_method, render.method);
+  changed |= Apply("render.max_diffuse_depth", options.render_max_diffuse_depth, render.gi_max_diffuse_depth);
+  changed |= Apply("render.max_glossy_depth", options.render_max_glossy_depth, render.gi_max_glossy_depth);
+  changed |=
+      Apply("render.max_transmission_depth", options.render_max_transmission_depth, render.gi_max_transmission_depth);
+  changed |= Apply("render.max_transparent_depth", options.render_max_transparent_depth, render.max_transparent_depth);
+  changed |= Apply("render.highlight_clamp", options.render_highlight_clamp, render.highlight_clamp);
+  if (changed) entity.MarkDirty();
+}
+
+// Data of the wanted kind stays as it is.
+template <class Kind>
+Kind& HoldKind(world::EnvironmentData& environment) {
+  if (auto* held = std::get_if<Kind>(&environment.data)) return *held;
+  return environment.data.emplace<Kind>();
+}
+
+bool ApplyEnvironmentType(const std::optional<world::EnvironmentType>& type, world::EnvironmentData& environment) {
+  if (!type) return false;
+
+  switch (*type) {
+    case world::EnvironmentType::kColor:
+      HoldKind<world::ColorEnvironment>(environment);
+      break;
+    case world::EnvironmentType::kTexture:
+      HoldKind<world::TextureEnvironment>(environment);
+      break;
+    case world::EnvironmentType::kProceduralSky:
+      HoldKind<world::NishitaSky>(environment);
+      break;
+    default:
+      spdlog::error("CLI override: env.type = {} is no environment type", static_cast<unsigned>(*type));
+      return false;
+  }
+  return Apply("env.type", type, environment.type);
+}
+
+// In the order in which the options build on each other: the image wins over the type, and the sun needs a sky.
+void ApplyToEnvironment(const CommandLineOptions& options, world::World& world, world::Entity entity) {
+  auto environment = entity.Get<world::EnvironmentData>();
+  bool changed = ApplyEnvironmentType(options.env_type, environment);
+
+  if (options.env_color) {
+    environment.type = world::EnvironmentType::kColor;
+    HoldKind<world::ColorEnvironment>(environment).rgb = *options.env_color;
+    spdlog::info("CLI override: env.color");
+    changed = true;
+  }
+  if (options.env_hdri) {
+    environment.type = world::EnvironmentType::kTexture;
+    HoldKind<world::TextureEnvironment>(environment).image_id = CreateOverrideImage(world, *options.env_hdri);
+    spdlog::info("CLI override: env.hdri = {}", *options.env_hdri);
+    changed = true;
+  }
+  std::visit([&](auto& kind) { changed |= Apply("env.power", options.env_power, kind.power); }, environment.data);
+  changed |= Apply("env.transparent", options.env_transparent, environment.transparent);
+  if (auto* sky = std::get_if<world::NishitaSky>(&environment.data)) {
+    changed |= Apply("env.sun_elevation", options.env_sun_elevation, sky->sun_elevation_degrees);
+    changed |= Apply("env.sun_rotation", options.env_sun_rotation, sky->sun_rotation_degrees);
+  }
+
+  if (!changed) return;
+  entity.Get<world::EnvironmentData>() = environment;
+  entity.MarkDirty();
+}
+
+void ApplyToToneMapping(const CommandLineOptions& options, world::Entity entity) {
+  auto& tone_mapping = entity.Get<world::ToneMappingData>();
+  bool changed = false;
+  changed |= Apply("post.denoise", options.post_denoise, tone_mapping.denoise);
+  changed |= Apply("post.exposure", options.post_exposure, tone_mapping.exposure);
+  changed |= Apply("post.tonemapper", options.post_tonemapper, tone_mapping.tonemap_operator_type);
+  if (changed) entity.MarkDirty();
+}
+
+void ApplyToBloom(const CommandLineOptions& options, world::World& world) {
+  if (!options.post_bloom) return;
+
+  const world::Entity entity = FindOrCreateBloomGlare(world);
+  Apply("post.bloom", options.post_bloom, entity.Get<world::BloomGlareData>().enable);
+  entity.MarkDirty();
+}
+
+}  // namespace
+
+void ApplyCliOverrides(const CommandLineOptions& options, world::World& world) {
+  ApplyToCamera(options, *world::FindNewestEntity<world::Camera>(world));
+  ApplyToRenderMethod(options, *world::FindNewestEntity<world::RenderMethodData>(world));
+  if (const auto entity = world::FindNewestEntity<world::EnvironmentData>(world))
+    ApplyToEnvironment(options, world, *entity);
+  if (const auto entity = world::FindNewestEntity<world::ToneMappingData>(world)) ApplyToToneMapping(options, *entity);
+  ApplyToBloom(options, world);
+}
+
+}  // namespace application

@@ -1,0 +1,45 @@
+#include "command_line/CommandLineOverrideSystem.h"
+
+#include <spdlog/spdlog.h>
+
+#include <exception>
+#include <fstream>
+#include <nlohmann/json.hpp>
+
+#include "command_line/ApplyCliOverrides.h"
+#include "command_line/JsonOverride.h"
+#include "command_line/SceneDump.h"
+#include "world/World.h"
+#include "world/app/AppRequests.h"
+
+namespace application {
+
+void CommandLineOverrideSystem::OnUpdate(world::World& world) {
+  if (applied_ || world.view<world::Camera>().empty() || world.view<world::RenderMethodData>().empty()) return;
+
+  applied_ = true;
+  ApplyJsonOverride(world);
+  ApplyCliOverrides(options_, world);
+  if (!options_.dump_scene) return;
+
+  PrintScene(world);
+  world.ctx().emplace<world::ExitAppRequest>();
+  spdlog::info("Scene dump complete, requesting exit.");
+}
+
+void CommandLineOverrideSystem::ApplyJsonOverride(world::World& world) const {
+  if (!options_.json_override) return;
+
+  std::ifstream file(options_.json_override->ToString());
+  if (!file) return spdlog::error("Failed to open override file: {}", *options_.json_override);
+
+  // The single settings still count when the document doesn't.
+  try {
+    ApplyJsonOverrideDocument(world, nlohmann::json::parse(file));
+    spdlog::info("Applied JSON override file: {}", *options_.json_override);
+  } catch (const std::exception& error) {
+    spdlog::error("Failed to parse override JSON: {}", error.what());
+  }
+}
+
+}  // namespace application

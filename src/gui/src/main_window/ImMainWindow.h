@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+
+#include "thumbnails/ImTextureCache.h"
+#include "world/Forward.h"
+
+namespace imaging {
+class AggregateImageCache;
+}
+
+namespace gui {
+
+class ImageFileChooser;
+class ImViewport;
+class MissingFilesWindow;
+
+// All panels, menus and dialogs of the render window. Knows the rest of the system only through the world.
+class ImMainWindow {
+ public:
+  // `standalone` when no host application runs the renderer: then scenes are opened here.
+  ImMainWindow(world::World& world, std::shared_ptr<imaging::AggregateImageCache> image_cache,
+               thumbnails::ImTextureCache& textures, bool standalone);
+  ~ImMainWindow();
+
+  // Called once in each ImGui frame.
+  void Draw();
+
+ private:
+  void HandleShortcuts();
+  void DrawMenuBar();
+  void DrawPanels();
+
+  world::World& world_;
+  std::shared_ptr<imaging::AggregateImageCache> image_cache_;
+  thumbnails::ImTextureCache& textures_;
+  bool standalone_;
+  float right_panel_ratio_;
+  float bottom_panel_ratio_;
+  std::unique_ptr<ImViewport> viewport_;
+  std::unique_ptr<ImageFileChooser> image_file_chooser_;
+  std::unique_ptr<MissingFilesWindow> missing_files_window_;
+};
+
+}  // namespace gui

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+
+#include "cgmath/LookAt.h"
+#include "cgmath/Matrix3x3.h"
+#include "cgmath/Size.h"
+#include "cgmath/Vector.h"
+#include "world/scene/Camera.h"
+
+namespace engine {
+
+// Unit vectors at right angles to each other.
+struct CameraFrame {
+  cgmath::Vector3f right;
+  cgmath::Vector3f up;
+  cgmath::Vector3f direction;
+};
+
+// Always a proper frame. A camera that looks nowhere looks along +y; an up vector that says nothing gives way to +z, or
+// to +y for a vertical view.
+CameraFrame MakeCameraFrame(const cgmath::LookAt& look_at);
+
+// The size of the picture in pixels: what the scene asks for, within what can be rendered.
+cgmath::Size<int> GetRenderResolution(const world::Camera& camera);
+
+// How far away the renderer takes a point to be, for focus and clipping: along the view axis, or along the ray in a
+// panorama.
+float GetViewDistance(const world::Camera& camera, const cgmath::Point3f& point);
+
+// A pinhole camera described well enough to shoot a ray through any pixel of the picture. Pixel (0, 0) is the top left
+// one.
+struct Camera {
+  enum class Type : std::uint32_t { kOrthographic = 0, kPanoramic = 1, kPerspective = 2 };
+
+  Type type = Type::kPerspective;
+  float width = 0.0f;  // pixels
+  float height = 0.0f;
+  cgmath::Point3f position;
+  cgmath::Vector3f direction;
+  cgmath::Vector3f up;
+  // Columns: right, up and direction of a panorama.
+  cgmath::Matrix3x3 panorama_frame = cgmath::kIdentity3x3;
+
+  // Where pixels lie in the world; unused by a panorama.
+  cgmath::Point3f plane_origin;
+  cgmath::Vector3f pixel_step_x;
+  cgmath::Vector3f pixel_step_y;
+
+  // The lens of a perspective camera.
+  cgmath::Vector3f right;
+  cgmath::Vector3f true_up;
+  float lens_radius = 0.0f;
+  float focal_distance = 0.0f;
+
+  float near_clip = 0.0f;
+
+  static Camera MakePerspectiveCamera(cgmath::Size<int> resolution, const cgmath::LookAt& look_at,
+                                      float horizontal_fov_deg, bool enable_dof, float lens_radius,
+                                      float focal_distance, float near_clip);
+  // The image plane lies a metre in front of the eye.
+  static Camera MakeOrthographicCamera(cgmath::Size<int> resolution, const cgmath::LookAt& look_at, float ortho_height,
+                                       float near_clip);
+  static Camera MakePanoramicCamera(cgmath::Size<int> resolution, const cgmath::LookAt& look_at, float near_clip);
+};
+
+}  // namespace engine

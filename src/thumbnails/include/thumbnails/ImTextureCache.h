@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "imaging/Image.h"
+#include "imaging/ImageLoader.h"
+#include "thumbnails/ImGuiTexture.h"
+#include "util/Path.h"
+
+namespace thumbnails {
+
+// Context value (a reference): the pictures that panels draw and that belong to no entity, by name. Every function that
+// adds one replaces what had its name, and returns null when that fails; then the old picture stays.
+class ImTextureCache {
+ public:
+  using TexturePtr = std::shared_ptr<const ImGuiTexture>;
+
+  TexturePtr AddFromLoadedImage(const std::string& name, const imaging::ImageLoader::LoadedImage& image);
+  TexturePtr AddFromImage(const std::string& name, const imaging::Image<unsigned char>& image);
+  // The name is the resource's path.
+  TexturePtr AddFromResource(const std::string& resource_path);
+  TexturePtr AddFromDisk(const std::string& name, const util::Path& path);
+
+  // Null when there is none.
+  TexturePtr GetImage(const std::string& name) const;
+  // A resource as a white square of this many pixels, whose shape is its alpha. Made when it is first asked for.
+  TexturePtr GetIcon(const std::string& resource_path, int size);
+
+  // In the order of the names.
+  void ForEach(const std::function<void(const std::string& name, const TexturePtr& texture)>& visit) const;
+  void Erase(const std::string& name);
+
+  // A texture that is replaced while a frame is built may be in what that frame draws at its end. This keeps it until
+  // the next frame begins.
+  void KeepUntilDrawn(TexturePtr texture);
+  void ReleaseRetiredTextures() { retired_.clear(); }
+
+ private:
+  std::map<std::string, TexturePtr> textures_;
+  std::vector<TexturePtr> retired_;
+};
+
+}  // namespace thumbnails

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "world/materials/Texture.h"
+
+namespace world {
+
+// What a texture takes its values from. Ids of 0 name nothing.
+struct TextureInputs {
+  std::vector<util::UUID> texture_ids;
+  util::UUID image_id{0};
+};
+
+TextureInputs GetTextureInputs(const Texture& texture);
+
+}  // namespace world

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+
+#include "util/Path.h"
+#include "world/Forward.h"
+#include "world/rendering/PostProcessingResults.h"
+
+// Context values that ask for the picture in a file. Each is erased when it was taken, also when saving fails.
+namespace world {
+
+struct SaveExrResultRequest {
+  util::Path path;
+  std::shared_ptr<const imaging::Image<unsigned short>> image;  // of the DenoiseOutput
+};
+
+struct SavePngResultRequest {
+  util::Path path;
+  ToneMappedResult result;
+};
+
+// Asks for the present picture: for a path that ends in .exr the linear one, else the one that is shown. False, with a
+// line in the log, when there is none yet.
+bool RequestSaveResult(World& world, const util::Path& path);
+
+}  // namespace world

@@ -1,9 +1,0 @@
-#include "world/Mesh.h"
-
-#include "CreateEntityWith.h"
-
-namespace world {
-
-Entity CreateMeshEntity(World& world, const Mesh& mesh) { return CreateEntityWith(world, mesh); }
-
-}  // namespace world

@@ -1,0 +1,40 @@
+#include "world/images/ImagePaths.h"
+
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "world/World.h"
+#include "world/images/ImageData.h"
+
+namespace world {
+
+util::Path GetPathInside(const util::Path& folder, const util::Path& path) {
+  if (folder.IsEmpty()) return {};
+
+  const util::Path inside = path.GetRelativeTo(folder).GetNormalized();
+  const std::filesystem::path& elements = inside;
+  const bool leads_out = inside.HasRootDirectory() || std::ranges::find(elements, "..") != elements.end();
+  return leads_out ? util::Path() : inside;
+}
+
+void ResolveImagePaths(World& world, const util::Path& model) {
+  const util::Path folder = model.ExistsAsDirectory() ? model : model.GetParent();
+  if (folder.IsEmpty()) return;
+
+  for (const auto& [id, image] : world.view<ImageData>().each()) {
+    NormalizeImageDataPaths(image);
+    auto* disk = std::get_if<DiskImageRef>(&image.source);
+    if (!disk || disk->disk_path.IsEmpty() || disk->disk_path.HasRootDirectory()) continue;
+
+    const util::Path below_folder = folder / disk->disk_path;
+    const util::Path among_images = folder / "images" / disk->disk_path.GetFileName();
+    if (!below_folder.ExistsAsFile() && !among_images.ExistsAsFile()) {
+      spdlog::warn("Could not resolve relative image path '{}' for model '{}'.", disk->disk_path, model);
+    }
+    disk->disk_path = !below_folder.ExistsAsFile() && among_images.ExistsAsFile() ? among_images : below_folder;
+  }
+}
+
+}  // namespace world

@@ -1,0 +1,42 @@
+#include "world/sketchup/SketchUpScenes.h"
+
+#include <algorithm>
+
+namespace world {
+
+double GetSceneDelayTimeInSeconds(const SketchUpScene& scene, const PageOptions& options) {
+  return scene.delay_time >= 0.0 ? scene.delay_time : options.slide_time;
+}
+
+double GetSceneTransitionTimeInSeconds(const SketchUpScene& scene, const PageOptions& options) {
+  return scene.transition_time >= 0.0 ? scene.transition_time : options.transition_time;
+}
+
+std::vector<std::size_t> GetIncludedSceneIndices(const SketchUpScenes& scenes) {
+  std::vector<std::size_t> indices;
+  for (std::size_t i = 0; i < scenes.scenes.size(); ++i) {
+    if (scenes.scenes[i].include_in_animation) indices.push_back(i);
+  }
+  return indices;
+}
+
+int CalculateTotalFrames(const SketchUpScenes& scenes, int frames_per_second) {
+  constexpr double kMostFrames = 1e6;  // of one scene; the host takes any time
+  const auto to_frames = [&](double seconds) {
+    return static_cast<int>(std::min(seconds * frames_per_second, kMostFrames));
+  };
+
+  int total = 0;
+  bool is_first = true;
+  for (const std::size_t index : GetIncludedSceneIndices(scenes)) {
+    const SketchUpScene& scene = scenes.scenes[index];
+    const double transition = GetSceneTransitionTimeInSeconds(scene, scenes.page_options);
+    // Nothing leads into the first scene.
+    if (!is_first && transition > 0.0) total += std::max(to_frames(transition), 2);
+    total += std::max(to_frames(GetSceneDelayTimeInSeconds(scene, scenes.page_options)), 1);
+    is_first = false;
+  }
+  return total;
+}
+
+}  // namespace world
