@@ -1,10 +1,5 @@
 # The few kinds of target that the project has. Names without "::" are targets of our own.
 
-# Heavy headers that nearly every source needs, compiled once for all components.
-add_library(lumentide_precompiled STATIC ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
-target_precompile_headers(lumentide_precompiled PRIVATE ${CMAKE_CURRENT_LIST_DIR}/precompiled.h)
-target_link_libraries(lumentide_precompiled PRIVATE fmt::fmt spdlog::spdlog nlohmann_json::nlohmann_json)
-
 function(_lumentide_library name precompiled)
   cmake_parse_arguments(arg "" "" "DEPENDS;PRIVATE" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/*.cpp src/*.c)
@@ -13,19 +8,13 @@ function(_lumentide_library name precompiled)
     target_include_directories(${name} PUBLIC include PRIVATE src)
     target_link_libraries(${name} PUBLIC ${arg_DEPENDS} PRIVATE ${arg_PRIVATE})
     if(precompiled)
-      _lumentide_precompile(${name})
+      lumentide_precompile(${name} common)
     endif()
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE include)
     target_link_libraries(${name} INTERFACE ${arg_DEPENDS})
   endif()
-endfunction()
-
-function(_lumentide_precompile name)
-  target_link_libraries(${name} PRIVATE fmt::fmt spdlog::spdlog nlohmann_json::nlohmann_json)
-  target_precompile_headers(${name} REUSE_FROM lumentide_precompiled)
-  target_compile_options(${name} PRIVATE -fPIC)  # programs too: the header fits only sources compiled like it
 endfunction()
 
 # A library of our own under the interface of another one: platform/<name>.
@@ -41,12 +30,12 @@ endfunction()
 # All sources of tests/<name> as one program.
 function(lumentide_tests name)
   cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
-  set(folder ${CMAKE_SOURCE_DIR}/tests/TestFolder.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  set(folder ${CMAKE_SOURCE_DIR}/tests/support/TestFolder.cpp)
   set_source_files_properties(${folder} PROPERTIES COMPILE_DEFINITIONS TEST_FOLDER="${CMAKE_CURRENT_SOURCE_DIR}")
   add_executable(${name}_tests ${sources} ${folder})
-  target_link_libraries(${name}_tests PRIVATE ${arg_DEPENDS} GTest::gmock GTest::gtest_main)
-  _lumentide_precompile(${name}_tests)
+  target_link_libraries(${name}_tests PRIVATE ${arg_DEPENDS} test_support GTest::gtest_main)
+  lumentide_precompile(${name}_tests testing)
   gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
     PROPERTIES TIMEOUT 300)
 endfunction()
@@ -59,7 +48,7 @@ function(lumentide_benchmarks name)
     get_filename_component(program ${source} NAME_WE)
     add_executable(${program}_benchmark ${source})
     target_link_libraries(${program}_benchmark PRIVATE ${arg_DEPENDS} benchmark::benchmark)
-    _lumentide_precompile(${program}_benchmark)
+    lumentide_precompile(${program}_benchmark common)
   endforeach()
 endfunction()
 

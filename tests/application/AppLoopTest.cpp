@@ -6,7 +6,7 @@
 #include <functional>
 #include <stdexcept>
 
-#include "../LogLines.h"
+#include "LogLines.h"
 #include "HomeFolder.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "application/AppState.h"

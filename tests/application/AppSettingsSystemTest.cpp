@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "../LogLines.h"
+#include "LogLines.h"
 #include "HomeFolder.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"

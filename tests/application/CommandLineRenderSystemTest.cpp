@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "../LogLines.h"
+#include "LogLines.h"
 #include "graphics/Texture.h"
 #include "imaging/Image.h"
 #include "world/World.h"

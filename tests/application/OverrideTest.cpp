@@ -2,7 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
-#include "../LogLines.h"
+#include "LogLines.h"
 #include "command_line/ApplyCliOverrides.h"
 #include "command_line/JsonOverride.h"
 #include "resources/IesProfileCatalog.h"

@@ -4,7 +4,7 @@
 #include <functional>
 #include <stdexcept>
 
-#include "../TestFolder.h"
+#include "TestFolder.h"
 #include "AppWorld.h"
 #include "HomeFolder.h"
 #include "main_window/PanelRequests.h"

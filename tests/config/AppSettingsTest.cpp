@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "config/AppGlobals.h"
 #include "util/Files.h"
 

@@ -8,7 +8,7 @@
 
 #include <set>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "util/Files.h"
 
 using config::InstallationIdFile;

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "gui/ImageLoadingSystem.h"
 #include "images/NormalMapOwner.h"
 #include "imaging/ImageCache.h"

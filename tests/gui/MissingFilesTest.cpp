@@ -1,6 +1,6 @@
 #include <chrono>
 
-#include "../TestFolder.h"
+#include "TestFolder.h"
 #include "InterfaceTest.h"
 #include "nfd_control.h"
 #include "world/app/Notifications.h"

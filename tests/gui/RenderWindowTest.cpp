@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "ContextValues.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"

@@ -1,4 +1,4 @@
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "InterfaceTest.h"
 #include "imaging/ImageOutput.h"
 #include "thumbnails/ImTextureCache.h"

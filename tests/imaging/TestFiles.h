@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 
 namespace imaging {
 

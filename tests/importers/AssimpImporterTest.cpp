@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "SceneValues.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"

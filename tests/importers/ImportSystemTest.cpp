@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "SceneValues.h"
 #include "imaging/ImageCache.h"
 #include "world/app/AppRequests.h"

@@ -9,7 +9,7 @@
 #include <sstream>
 #include <thread>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "logging/Check.h"
 
 using testing::ContainsRegex;

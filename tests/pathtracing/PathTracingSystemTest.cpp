@@ -5,7 +5,7 @@
 #include <cmath>
 #include <functional>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "TestScene.h"
 #include "world/rendering/AvailableRenderDevices.h"
 

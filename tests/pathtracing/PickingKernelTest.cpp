@@ -5,7 +5,7 @@
 #include <array>
 #include <cmath>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "SceneSnapshot.h"
 #include "TestScene.h"
 #include "imaging/ImageLoader.h"

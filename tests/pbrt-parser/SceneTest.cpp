@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 
 namespace pbrt {
 

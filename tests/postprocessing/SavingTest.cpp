@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "Chain.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "world/app/AppRequests.h"

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "Utf8.h"
 #include "resources/IesProfileCatalog.h"
 

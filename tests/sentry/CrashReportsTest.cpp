@@ -12,7 +12,7 @@
 #include <stdexcept>
 #include <thread>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 
 namespace crash_test {
 

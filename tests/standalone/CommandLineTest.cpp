@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "util/Files.h"
 
 namespace standalone {

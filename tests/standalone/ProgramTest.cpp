@@ -8,7 +8,7 @@
 #include <iterator>
 #include <nlohmann/json.hpp>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageLoader.h"
 
 // The program as people call it: on its command line, without a screen.

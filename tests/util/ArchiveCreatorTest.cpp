@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <zip.h>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "util/Files.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "util/Base64.h"
 #include "util/Files.h"
 #include "util/MD5Hash.h"

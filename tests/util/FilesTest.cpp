@@ -6,7 +6,7 @@
 
 #include <fstream>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "util/Directories.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include <iterator>
 #include <thread>
 
-#include "../LogLines.h"
-#include "../TemporaryFolder.h"
+#include "LogLines.h"
+#include "TemporaryFolder.h"
 #include "util/Files.h"
 
 using namespace std::chrono_literals;

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "../TestFolder.h"
+#include "TestFolder.h"
 #include "world/Dirty.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/World.h"
 #include "world/images/ImageData.h"

@@ -2,7 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/World.h"
 #include "world/documents/MaterialSerializer.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "../TestFolder.h"
+#include "TestFolder.h"
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
 #include "util/Files.h"

@@ -8,7 +8,7 @@
 #include <iterator>
 #include <random>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 #include "miniz.h"
 
 namespace fs = std::filesystem;

@@ -79,9 +79,9 @@ bool SceneSnapshot::Capture(world::World& world) {
   const bool objects_deleted = world.ctx().erase<world::ObjectDeleted>();
   capture(objects_deleted || IsAnyDirty<world::Object>(world),
           [&] { CaptureTable(world, data_.objects, objects_deleted); });
-  capture(world.ctx().erase<world::ScatterDeleted>() | IsAnyDirty<world::ScatterInstances>(world),
+  capture(world.ctx().erase<world::ScatterDeleted>() || IsAnyDirty<world::ScatterInstances>(world),
           [&] { CaptureTable(world, data_.scatters); });
-  capture(world.ctx().erase<world::LightDeleted>() | IsAnyDirty<world::Light>(world),
+  capture(world.ctx().erase<world::LightDeleted>() || IsAnyDirty<world::Light>(world),
           [&] { CaptureTable(world, data_.lights); });
 
   changed |= CaptureCamera(world);

@@ -46,12 +46,16 @@ class Sampler {
 
   // Swaps the halves of each byte, with their bits reversed by a table, and then the bytes of each lane.
   static Lanes ReverseBits(Lanes x) {
+#if defined(__clang__)
+    return __builtin_elementwise_bitreverse(x);
+#else
     using Bytes = uint8_t __attribute__((vector_size(16)));
     constexpr Bytes kReversed{0, 8, 4, 12, 2, 10, 6, 14, 1, 9, 5, 13, 3, 11, 7, 15};
     const auto low = reinterpret_cast<Bytes>(x & 0x0f0f0f0fu), high = reinterpret_cast<Bytes>(x >> 4 & 0x0f0f0f0fu);
     const Bytes swapped = __builtin_shuffle(kReversed << 4, low) | __builtin_shuffle(kReversed, high);
     constexpr Bytes kBackwards{3, 2, 1, 0, 7, 6, 5, 4, 11, 10, 9, 8, 15, 14, 13, 12};
     return reinterpret_cast<Lanes>(__builtin_shuffle(swapped, kBackwards));
+#endif
   }
 
   // A random Owen scrambling of numbers whose bits stand in reverse (Laine and Karras, constants by Vegdahl).

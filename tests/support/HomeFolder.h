@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "../TemporaryFolder.h"
+#include "TemporaryFolder.h"
 
 // The user's home, with all files of the program, is elsewhere while this lives: in an empty folder by default.
 class HomeFolder {
