@@ -12,12 +12,12 @@ namespace util {
 namespace {
 
 HttpResult FetchText(const std::string& url, const HttpRequester::Headers& headers, std::chrono::milliseconds timeout,
-                     std::string& text) {
+                     std::stop_token stop, std::string& text) {
   const auto sink = [&](const char* data, std::size_t size) {
     text.append(data, size);
     return true;
   };
-  return Transfer({url, headers, std::nullopt}, sink, {.timeout = timeout});
+  return Transfer({url, headers, std::nullopt}, sink, {.timeout = timeout, .stop = stop});
 }
 
 constexpr std::string_view kHidden = "(hidden)";
@@ -30,7 +30,14 @@ std::string Hide(const std::string& secret, std::string text) {
   return text;
 }
 
+// The library's texts name the server.
+std::string DescribeError(const std::string& url, const HttpResult& result) {
+  return Hide(SplitUrl(url).server, result.error);
+}
+
 }  // namespace
+
+std::string GetUrlPath(const std::string& url) { return IsHttpUrl(url) ? SplitUrl(url).path : std::string(kHidden); }
 
 bool HttpRequester::MakePostRequest(const std::string& url, const Headers& headers, const std::string& body,
                                     std::chrono::milliseconds timeout) const {
@@ -41,26 +48,26 @@ bool HttpRequester::MakePostRequest(const std::string& url, const Headers& heade
   const auto drop = [](const char*, std::size_t) { return true; };
   const HttpResult result = Transfer({url, headers, body}, drop, {.timeout = timeout});
   if (!result.IsSuccess()) {
-    const ServerAndPath address = SplitUrl(url);
-    spdlog::error("Failed to make POST request to {}. HTTP {}, error: {}", address.path, result.status_code,
-                  Hide(address.server, result.error));
+    spdlog::error("Failed to make POST request to {}. HTTP {}, error: {}", GetUrlPath(url), result.status_code,
+                  DescribeError(url, result));
   }
   return result.IsSuccess();
 }
 
 std::optional<std::string> HttpRequester::MakeGetRequest(const std::string& url, const Headers& headers,
-                                                         std::chrono::milliseconds timeout) const {
+                                                         std::chrono::milliseconds timeout,
+                                                         std::stop_token stop) const {
   if (!IsHttpUrl(url)) {
-    spdlog::error("Invalid URL for GET request: {}", url);
+    spdlog::error("Invalid URL for GET request: {}", GetUrlPath(url));
     return std::nullopt;
   }
   std::string text;
-  const HttpResult result = FetchText(url, headers, timeout, text);
+  const HttpResult result = FetchText(url, headers, timeout, stop, text);
   if (result.IsSuccess()) return text;
   if (result.error.empty()) {
-    spdlog::error("GET request to {} returned HTTP {}", url, result.status_code);
+    spdlog::error("GET request to {} returned HTTP {}", GetUrlPath(url), result.status_code);
   } else {
-    spdlog::error("Failed to make GET request to {}: '{}'", url, result.error);
+    spdlog::error("Failed to make GET request to {}: '{}'", GetUrlPath(url), DescribeError(url, result));
   }
   return std::nullopt;
 }
@@ -68,29 +75,29 @@ std::optional<std::string> HttpRequester::MakeGetRequest(const std::string& url,
 std::optional<std::string> HttpRequester::MakeDownloadRequest(const std::string& url, const Headers& headers,
                                                               std::chrono::milliseconds timeout) const {
   if (!IsHttpUrl(url)) {
-    spdlog::error("Invalid URL for download: {}", url);
+    spdlog::error("Invalid URL for download: {}", GetUrlPath(url));
     return std::nullopt;
   }
   std::string text;
-  const HttpResult result = FetchText(url, headers, timeout, text);
+  const HttpResult result = FetchText(url, headers, timeout, {}, text);
   if (result.IsSuccess()) return text;
   if (result.error.empty()) {
-    spdlog::error("Download request to {} returned HTTP {}", url, result.status_code);
+    spdlog::error("Download request to {} returned HTTP {}", GetUrlPath(url), result.status_code);
   } else {
-    spdlog::error("Failed to download from {}: '{}'", url, result.error);
+    spdlog::error("Failed to download from {}: '{}'", GetUrlPath(url), DescribeError(url, result));
   }
   return std::nullopt;
 }
 
 bool HttpRequester::DownloadToFile(const std::string& url, const Headers& headers, const Path& target,
-                                   const HttpDownloadOptions& options) const {
+                                   const HttpDownloadOptions& options, std::stop_token stop) const {
   std::ofstream stream(target.ToString(), std::ios::binary);
   if (!stream) {
-    spdlog::error("Failed to open file {} for streamed download from {}", target, url);
+    spdlog::error("Failed to open file {} for streamed download from {}", target, GetUrlPath(url));
     return false;
   }
   if (!IsHttpUrl(url)) {
-    spdlog::error("Invalid URL for download: {}", url);
+    spdlog::error("Invalid URL for download: {}", GetUrlPath(url));
     return false;
   }
 
@@ -101,14 +108,15 @@ bool HttpRequester::DownloadToFile(const std::string& url, const Headers& header
                                      {.timeout = std::nullopt,
                                       .connect_timeout = options.connect_timeout,
                                       .low_speed_limit = options.low_speed_limit,
-                                      .low_speed_time = options.low_speed_time});
+                                      .low_speed_time = options.low_speed_time,
+                                      .stop = stop});
   stream.close();
   if (!result.error.empty()) {
-    spdlog::error("Failed to download from {} to {}: '{}'", url, target, result.error);
+    spdlog::error("Failed to download from {} to {}: '{}'", GetUrlPath(url), target, DescribeError(url, result));
   } else if (!result.IsSuccess()) {
-    spdlog::error("Download request to {} returned HTTP {}", url, result.status_code);
+    spdlog::error("Download request to {} returned HTTP {}", GetUrlPath(url), result.status_code);
   } else if (!stream) {
-    spdlog::error("Failed to write streamed download from {} to {}", url, target);
+    spdlog::error("Failed to write streamed download from {} to {}", GetUrlPath(url), target);
   }
   return result.IsSuccess() && stream;
 }

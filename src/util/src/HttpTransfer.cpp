@@ -59,6 +59,8 @@ class Watch {
 
   // Why the transfer is to end, or nothing.
   std::string Check() {
+    if (options_.stop.stop_requested()) return "cancelled";
+
     const auto now = Clock::now();
     if (options_.timeout && now - start_ > *options_.timeout) {
       return fmt::format("timed out after {} ms", options_.timeout->count());
@@ -154,6 +156,7 @@ Answer Send(const HttpRequest& request, const HttpSink& sink, const TransferOpti
   const MultiHandle multi(curl_multi_init());
   curl_multi_add_handle(multi.get(), handle);
   Answer answer;
+  answer.result.error = watch.Check();
   for (int running = 1; running > 0 && answer.result.error.empty();) {
     curl_multi_perform(multi.get(), &running);
     if (running > 0) curl_multi_poll(multi.get(), nullptr, 0, kLongestWaitMs, nullptr);

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <stop_token>
 #include <string>
 
 namespace util {
@@ -22,6 +23,7 @@ struct TransferOptions {
   std::chrono::milliseconds connect_timeout{0};      // 0 for that of the library
   std::int64_t low_speed_limit = 0;                  // bytes a second; 0 or less for none
   std::chrono::seconds low_speed_time{0};
+  std::stop_token stop = {};
 };
 
 struct HttpResult {

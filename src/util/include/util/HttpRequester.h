@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <stop_token>
 #include <string>
 
 #include "util/Path.h"
@@ -17,27 +18,30 @@ struct HttpDownloadOptions {
   std::chrono::seconds low_speed_time{60};
 };
 
-// Sends requests over HTTP and HTTPS and waits for the answers. Failures are logged. Safe on any thread.
+// As much of an address as may be logged or shown: the deployment keeps its servers to itself.
+std::string GetUrlPath(const std::string& url);
+
+// Sends requests over HTTP and HTTPS and waits for the answers. Failures are logged, without the name of the server.
+// Safe on any thread.
 //
 // Redirects are followed; the headers given here are not sent on to another host.
 class HttpRequester {
  public:
   using Headers = std::map<std::string, std::string>;
 
-  // True when the server accepted it (status 200 to 299). The answer is dropped. The log doesn't name the server: posts
-  // go to one that the deployment keeps to itself.
+  // True when the server accepted it (status 200 to 299). The answer is dropped.
   bool MakePostRequest(const std::string& url, const Headers& headers, const std::string& body,
                        std::chrono::milliseconds timeout) const;
 
   // The answer, when its status is 200 to 299.
   std::optional<std::string> MakeGetRequest(const std::string& url, const Headers& headers,
-                                            std::chrono::milliseconds timeout) const;
+                                            std::chrono::milliseconds timeout, std::stop_token stop = {}) const;
   std::optional<std::string> MakeDownloadRequest(const std::string& url, const Headers& headers,
                                                  std::chrono::milliseconds timeout) const;
 
   // Writes the answer into `target` as it arrives. A failed download leaves there what came.
   bool DownloadToFile(const std::string& url, const Headers& headers, const Path& target,
-                      const HttpDownloadOptions& options) const;
+                      const HttpDownloadOptions& options, std::stop_token stop = {}) const;
 };
 
 }  // namespace util
