@@ -38,6 +38,9 @@ class TaskHandle {
   std::optional<std::string> GetError() const;  // of a failed job
   const std::string& GetName() const;
 
+  // Whether both follow the same job.
+  friend bool operator==(const TaskHandle&, const TaskHandle&) = default;
+
  private:
   std::shared_ptr<detail::TaskData> data_;
 };

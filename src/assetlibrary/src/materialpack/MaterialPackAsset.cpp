@@ -1,0 +1,144 @@
+#include "assetlibrary/materialpack/MaterialPackAsset.h"
+
+#include <spdlog/spdlog.h>
+#include <zip.h>
+
+#include <filesystem>
+#include <optional>
+#include <system_error>
+#include <utility>
+
+#include "PlainName.h"
+#include "ScratchPath.h"
+#include "materialpack/PackFormat.h"
+#include "util/Files.h"
+#include "world/CopyEntity.h"
+#include "world/Newest.h"
+#include "world/documents/MaterialSerializer.h"
+#include "world/images/ImageData.h"
+#include "world/images/LoadImages.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
+
+namespace asslib {
+
+namespace {
+
+std::optional<PackDefinition> ReadPack(const util::Path& archive, const util::Path& folder) {
+  if (!folder.ExistsAsDirectory()) {
+    spdlog::error("The directory {} does not exist.", folder);
+  } else if (!(folder / kPackThumbnailFile).Exists()) {
+    spdlog::error("Failed to find thumbnail file: {}", folder / kPackThumbnailFile);
+  } else if (!(folder / kPackDefinitionFile).Exists()) {
+    spdlog::error("Failed to find material definition: {}", archive);
+  } else {
+    return ReadPackDefinition(folder / kPackDefinitionFile);
+  }
+  return std::nullopt;
+}
+
+void ReplaceFolder(const util::Path& folder, const util::Path& replacement) {
+  const ScratchPath old(folder.GetParent(), ".unpack");
+  std::error_code error;
+  std::filesystem::rename(folder, old.Get(), error);
+  // This fails when another job has just put the same pack there, which serves as well.
+  std::filesystem::rename(replacement, folder, error);
+}
+
+// The serializer has kept all paths inside the pack's folder, so every image is a file there.
+void ReferToFiles(world::World& pack) {
+  for (const auto& [id, image] : pack.view<world::ImageData>().each()) {
+    const auto* disk = std::get_if<world::DiskImageRef>(&image.source);
+    const util::Path file = disk ? disk->disk_path : image.GetCacheKey();
+    image.source = world::DiskImageRef{file, file};
+  }
+}
+
+}  // namespace
+
+MaterialPackAsset::MaterialPackAsset(util::Path archive, const util::Path& folder,
+                                     const MaterialPackDescriptor& descriptor, std::string material)
+    : Asset({.type = AssetType::kMaterial,
+             .id = descriptor.id,
+             .name = descriptor.material_name,
+             .authors = {descriptor.author},
+             .categories = {descriptor.category},
+             .tags = descriptor.tags},
+            folder),
+      archive_(std::move(archive)),
+      material_(std::move(material)),
+      thumbnail_(std::make_shared<LocalFile>(folder / kPackThumbnailFile)) {}
+
+MaterialPackAsset::Ptr MaterialPackAsset::CreateFromZip(const util::Path& archive, const util::Path& unpack_root) {
+  if (!archive.ExistsAsFile()) {
+    spdlog::error("Pack '{}' does not exist.", archive);
+    return nullptr;
+  }
+  if (!unpack_root.ExistsAsDirectory()) {
+    spdlog::error("Unpack root directory does not exist: {}", unpack_root);
+    return nullptr;
+  }
+  if (!IsPlainName(archive.GetStem().ToString())) {
+    spdlog::error("The name of the pack '{}' can't be that of a folder.", archive);
+    return nullptr;
+  }
+
+  const util::Path folder = unpack_root / archive.GetStem();
+  const ScratchPath unpacked(unpack_root, ".unpack");
+  util::CreateDirectories(unpacked.Get());
+  if (const int error = zip_extract(archive.ToString().c_str(), unpacked.Get().ToString().c_str(), nullptr, nullptr)) {
+    spdlog::error("Failed to unzip '{}' to '{}', error-code: {}", archive, folder, error);
+    return nullptr;
+  }
+  if (!ReadPack(archive, unpacked.Get())) return nullptr;
+
+  ReplaceFolder(folder, unpacked.Get());
+  return CreateFromDirectory(archive, folder);
+}
+
+MaterialPackAsset::Ptr MaterialPackAsset::CreateFromDirectory(const util::Path& archive, const util::Path& folder) {
+  std::optional<PackDefinition> definition = ReadPack(archive, folder);
+  if (!definition) return nullptr;
+  return Ptr(new MaterialPackAsset(archive, folder, definition->descriptor, std::move(definition->material)));
+}
+
+bool MaterialPackAsset::Configure(world::World& world, world::Entity entity,
+                                  const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const {
+  spdlog::debug("Configuring material pack asset '{}' with entity '{}'", GetName(), entity);
+  if (!entity.Has<world::Material>()) {
+    spdlog::error("{} is no material.", entity);
+    return false;
+  }
+
+  world::World pack;
+  if (!world::MaterialSerializer::Deserialize(material_, GetPath(), image_cache, pack)) {
+    spdlog::error("Failed to deserialize material JSON.");
+    return false;
+  }
+  const auto* material = world::FindNewest<world::Material>(pack);
+  if (!material) {
+    spdlog::error("Failed to find a material entity in the material data.");
+    return false;
+  }
+  ReferToFiles(pack);
+
+  for (const entt::entity id : pack.view<util::UUID>()) {
+    const world::Entity part = pack.GetEntity(id);
+    if (!part.Has<world::ImageData>() && !part.Has<world::Texture>()) continue;
+    world::CopyEntity<world::ImageData, world::Texture>(world, part).MarkDirty();
+  }
+  world::LoadImages(world, image_cache);
+  entity.Get<world::Material>() = *material;
+  entity.MarkDirty();
+  return true;
+}
+
+void MaterialPackAsset::DeleteFromDisk() const {
+  if (!archive_.Exists()) {
+    spdlog::error("Material pack {} does not exist", archive_);
+  } else if (!util::DeleteFile(archive_)) {
+    spdlog::error("Failed to delete the material pack {}", archive_);
+  }
+}
+
+}  // namespace asslib
