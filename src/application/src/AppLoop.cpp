@@ -12,8 +12,6 @@
 #include "config/AppGlobals.h"
 #include "util/MainRunLoop.h"
 #include "world/app/AppRequests.h"
-#include "world/documents/SketchUpSerializer.h"
-#include "world/sketchup/SketchUpModel.h"
 
 namespace application {
 namespace {
@@ -52,14 +50,6 @@ void ApplyLastMessages(AppWorld& run) {
   } catch (const std::exception& error) {
     spdlog::error("The host's last changes could not be applied: {}", error.what());
   }
-}
-
-// Never less than what is stored with the model already. Nothing when no model was there.
-std::optional<std::string> WriteSceneDocument(const AppWorld& run) {
-  const auto* model = run.world.ctx().find<world::SketchUpModel>();
-  if (!model) return std::nullopt;
-  if (run.systems.GetSketchUp()->IsLoadingDocument()) return model->json;
-  return world::SketchUpSerializer::Serialize(run.world);
 }
 
 }  // namespace
@@ -102,7 +92,7 @@ void AppLoop::Finish(std::unique_ptr<AppWorld> run) {
 
   if (host_.GetType() == config::HostAppDescriptor::Type::kSketchUp) {
     ApplyLastMessages(*run);
-    scene_document = WriteSceneDocument(*run);
+    scene_document = run->systems.GetSketchUp()->WriteSceneDocument(run->world);
   }
   if (host_slot_) host_slot_->reset();
 

@@ -7,6 +7,7 @@
 
 #include "cgmath/Affine3d.h"
 #include "cgmath/Tuple.h"
+#include "util/UUID.h"
 #include "world/Forward.h"
 #include "world/scene/Light.h"
 #include "world/sketchup/SketchUpIds.h"
@@ -40,6 +41,14 @@ struct SketchUpComponentDefinition {
   std::string description;
   std::vector<SketchUpInstanceOrGroup> instances;  // directly inside
   std::int64_t persistent_id = -1;
+};
+
+// Only what lies at the top of the model is an entity; beside its record it has these two components.
+struct SketchUpComponentDefinitionEntityRef {
+  util::UUID id{0};  // of the definition's entity
+};
+struct ObjectTreeRoot {
+  util::UUID id{0};  // of the object that shows the definition's own faces, or of the light
 };
 
 Entity CreateComponentDefinitionEntity(World& world, const SketchUpComponentDefinition& definition);

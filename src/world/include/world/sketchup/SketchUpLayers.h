@@ -32,6 +32,20 @@ struct SketchUpLayerFolder {
   bool effective_visible = false;
 };
 
+// Tags of the layers and folders that lie in no folder.
+struct SketchUpRootLayer {};
+struct SketchUpRootLayerFolder {};
+
+// Tag of a layer whose `effective_visible` the geometry has yet to follow.
+struct SketchUpLayerVisibilityChanged {};
+
+// Context value: the layer that the host puts new things on.
+struct SketchUpActiveLayer {
+  std::string name;
+  SketchUpLayerId id;
+  util::UUID uuid{0};
+};
+
 Entity CreateLayerEntity(World& world, const SketchUpLayer& layer);
 Entity CreateLayerFolderEntity(World& world, const SketchUpLayerFolder& folder);
 

@@ -58,4 +58,10 @@ class SketchUpMesh {
   std::size_t triangle_count_ = 0;
 };
 
+// Component of a definition's entity: its faces, and the mesh entity that is built from them.
+struct SketchUpMeshRef {
+  util::UUID mesh_id{0};
+  SketchUpMesh mesh;
+};
+
 }  // namespace world
