@@ -21,6 +21,7 @@ class ViewportCamera : public testing::Test {
     system.OnInit(world);
     camera = &world.ctx().get<world::ViewportCamera>();
     camera->viewport_size = {1000, 800};
+    camera->is_hovered = true;
   }
   ~ViewportCamera() override { ImGui::DestroyContext(); }
 
@@ -54,6 +55,19 @@ class ViewportCamera : public testing::Test {
   camera::ViewportCameraSystem system;
   world::ViewportCamera* camera = nullptr;
 };
+
+TEST_F(ViewportCamera, StaysUnderPanelsAndMenus) {
+  SetResult(900, 700);
+  camera->is_hovered = false;
+  ImGui::GetIO().KeyCtrl = true;
+  Scroll(1);
+  ImGui::GetIO().MouseDown[0] = true;
+  for (const float x : {500.0f, 550.0f, 600.0f}) {
+    ImGui::GetIO().MousePos.x = x;
+    DrawFrame();
+  }
+  ExpectPlace(50, 50, 900, 700);
+}
 
 TEST_F(ViewportCamera, FitsAResultWithoutEnlargingIt) {
   SetResult(900, 700);

@@ -63,7 +63,7 @@ void Zoom(ViewportCamera& camera, float zoom) {
 
 void ZoomByWheel(ViewportCamera& camera) {
   const ImGuiIO& io = ImGui::GetIO();
-  if (io.MouseWheel == 0 || !io.KeyCtrl || !IsMouseOverResult(camera)) return;
+  if (io.MouseWheel == 0 || !io.KeyCtrl || !camera.is_hovered || !IsMouseOverResult(camera)) return;
   Zoom(camera, io.MouseWheel > 0 ? GetNextZoomLevel(camera.zoom_level) : GetPreviousZoomLevel(camera.zoom_level));
 }
 
@@ -117,7 +117,7 @@ void ViewportCameraSystem::Pan(ViewportCamera& camera) {
   } else if (camera.is_panning) {
     const ImVec2 delta = ImGui::GetMouseDragDelta(ImGuiMouseButton_Left);
     camera.render_result_offset = {pan_start_.x + delta.x, pan_start_.y + delta.y};
-  } else if (IsMouseOverResult(camera)) {
+  } else if (camera.is_hovered && IsMouseOverResult(camera)) {
     camera.is_panning = true;
     pan_start_ = camera.render_result_offset;
   }

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double kTooltipDelay = 0.15;  // seconds
+constexpr float kTooltipWidth = 35;     // times the size of the font
 
 // The item under the pointer. There is only one, as there is one pointer.
 struct HoveredItem {
@@ -58,6 +59,7 @@ float DrawWidthHandle(const char* id, const ImVec2& size) {
   const ImVec2 available = ImGui::GetContentRegionAvail();
   const float spacing = ImGui::GetStyle().ItemSpacing.x;
   const ImGuiID handle = ImHashStr("##resize", 0, ImGui::GetID(id));
+  ImGui::KeepAliveID(handle);
   float* width = ImGui::GetStateStorage()->GetFloatRef(handle, size.x);
   float rest = available.x - *width;
   const ImVec2 corner = window->DC.CursorPos + ImVec2(*width + spacing / 2 - 1, 0);
@@ -94,7 +96,9 @@ void SetItemTooltip(const char* format, ...) {
   if (!BeginItemTooltip()) return;
   va_list arguments;
   va_start(arguments, format);
+  PushTextWrapPos(kTooltipWidth * GetFontSize());
   TextV(format, arguments);
+  PopTextWrapPos();
   va_end(arguments);
   EndTooltip();
 }
@@ -190,6 +194,7 @@ std::string MakeLabel(std::string_view name, std::string_view id) {
     if (character == '#' && label.ends_with('#')) label += "\u034F";
     label += character;
   }
+  if (label.ends_with('#')) label += "\u034F";
   return label.append("###").append(id);
 }
 

@@ -54,8 +54,9 @@ bool ImageButton(const char* id, ImTextureID texture, const ImVec2& size, const 
 // Underlined text that opens a web page.
 void TextLinkOpenURL(const char* label, const char* url);
 
-// Both return what to change. Between them stand the items, each a SelectableInMultiSelect.
-const ImGuiMultiSelectIO& BeginMultiSelect(ImGuiMultiSelectFlags flags = 0);
+// Both return what to change. Between them stand the items, each a SelectableInMultiSelect. When something
+// other than the list changes `active_item`, the next range starts there.
+const ImGuiMultiSelectIO& BeginMultiSelect(ImGuiMultiSelectFlags flags = 0, ImS64 active_item = -1);
 const ImGuiMultiSelectIO& EndMultiSelect();
 void SelectableInMultiSelect(const char* label, bool selected, ImS64 item, ImGuiSelectableFlags flags = 0,
                              const ImVec2& size = {0, 0});

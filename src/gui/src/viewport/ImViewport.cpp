@@ -53,6 +53,7 @@ void ImViewport::Draw() {
       const ImVec2 region = ImGui::GetContentRegionAvail();
       camera.viewport_offset = {offset.x, offset.y};
       camera.viewport_size = {region.x, region.y};
+      camera.is_hovered = ImGui::IsWindowHovered(ImGuiHoveredFlags_ChildWindows | ImGuiHoveredFlags_NoPopupHierarchy);
       if (camera.is_panning) ImGui::SetMouseCursor(ImGuiMouseCursor_Hand);
 
       if (picture_ && std::min(region.x, region.y) > kSmallestViewport && camera.render_result_size.width > 0) {

@@ -14,6 +14,7 @@ struct ViewportCamera {
   cgmath::Size<float> viewport_size;
   cgmath::Point2f render_result_offset;  // the whole picture, which may reach beyond that region
   cgmath::Size<float> render_result_size;
+  bool is_hovered = false;  // the mouse is over the viewport, with no panel, menu or dialog in between
   bool is_panning = false;
   float zoom_level = 1.0f;
 };
