@@ -6,8 +6,8 @@
 #include <functional>
 #include <stdexcept>
 
-#include "LogLines.h"
 #include "HomeFolder.h"
+#include "LogLines.h"
 #include "apisketchup/SketchUpSystem.h"
 #include "application/AppState.h"
 #include "style/ImGui.h"
@@ -60,7 +60,7 @@ TEST_F(RunTest, RegistersTheSystemsThatFitTheRun) {
   std::vector<world::SystemId> expected{0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12,
                                         14, 15, 16, 17, 18, 19, 20, 21, 23, 24, 25, 26, 27};
   EXPECT_EQ(get_order(kSketchUp, {.hidden_window = true}), expected);
-  EXPECT_EQ(get_order(kSketchUp, {.ui_capture = gui::UiCaptureOptions()}), expected);
+  EXPECT_EQ(get_order(kSketchUp, {.offscreen_size = cgmath::Size<int>{640, 480}}), expected);
   std::erase(expected, 9);
   EXPECT_EQ(get_order(kStandalone, {.hidden_window = true}), expected);
 }
@@ -99,7 +99,7 @@ TEST_F(RunTest, StartsAnewAfterTheFrameInWhichItIsAskedTo) {
 }
 
 TEST_F(RunTest, GoesOnAfterAFrameThatFailed) {
-  const auto loop = MakeLoop({.ui_capture = gui::UiCaptureOptions()});
+  const auto loop = MakeLoop({.offscreen_size = cgmath::Size<int>{640, 480}});
   loop->Start(host_slot_);
   int frames = 0;
   AddScript(*loop, [&] {
@@ -159,7 +159,7 @@ TEST_F(RunTest, LeavesNoThreadsBehind) {
   // Libraries keep workers of their own from their first use on.
   std::ptrdiff_t threads = 0;
   for (int i = 0; i < 5; ++i) {
-    AppState app(kStandalone, util::Path(), {.ui_capture = gui::UiCaptureOptions()});
+    AppState app(kStandalone, util::Path(), {.offscreen_size = cgmath::Size<int>{640, 480}});
     app.RunLoop(false);
     EXPECT_TRUE(app.IsRenderWindowVisible());
     app.RequestStop();

@@ -3,28 +3,13 @@
 
 #include "InterfaceTest.h"
 
-using enum world::UiInputStepType;
-
 namespace {
 
-class Additions : public InterfaceTest {
- protected:
-  using Steps = std::vector<world::UiInputStep>;
-
-  static Steps Press(const std::string& key) {
-    return {{.type = kKey, .down = true, .text = key}, {.type = kKey, .down = false, .text = key}};
-  }
-  static Steps ClickHolding(const std::string& modifier, float x, float y) {
-    Steps steps = Click(x, y);
-    steps.insert(steps.begin(), {.type = kKey, .down = true, .text = modifier});
-    steps.push_back({.type = kKey, .down = false, .text = modifier});
-    return steps;
-  }
-};
+using Additions = InterfaceTest;
 
 TEST_F(Additions, ListsSelectSeveralItems) {
   std::array<bool, 5> selected{};
-  std::array<ImVec2, 5> places;
+  int active = -1;
   const auto apply = [&](const ImGuiMultiSelectIO& io) {
     for (const ImGuiSelectionRequest& request : io.Requests) {
       const auto [first, last] = std::minmax(request.RangeFirstItem, request.RangeLastItem);
@@ -34,14 +19,17 @@ TEST_F(Additions, ListsSelectSeveralItems) {
       }
     }
   };
-  const auto draw = [&] {
+  widgets = [&] {
+    ImGui::SetNextWindowSize({300, 300});
     ImGui::Begin("List");
-    apply(ImGui::BeginMultiSelect(ImGuiMultiSelectFlags_ClearOnEscape));
-    for (int i = 0; i < 5; ++i) {
-      ImGui::SelectableInMultiSelect(gui::MakeLabel("Light ##", std::to_string(i)).c_str(), selected[i], i);
-      places[i] = {ImGui::GetItemRectMin().x + 5, ImGui::GetItemRectMin().y + 5};
+    if (ImGui::BeginListBox("##Lights")) {
+      apply(ImGui::BeginMultiSelect(ImGuiMultiSelectFlags_ClearOnEscape, active));
+      for (int i = 0; i < 5; ++i) {
+        ImGui::SelectableInMultiSelect(gui::MakeLabel("Light ##", std::to_string(i)).c_str(), selected[i], i);
+      }
+      apply(ImGui::EndMultiSelect());
+      ImGui::EndListBox();
     }
-    apply(ImGui::EndMultiSelect());
     ImGui::End();
   };
   const auto get = [&] {
@@ -49,25 +37,56 @@ TEST_F(Additions, ListsSelectSeveralItems) {
     for (int i = 0; i < 5; ++i) items += selected[i] ? std::to_string(i) : "";
     return items;
   };
-  DrawFrame(draw);
-  DrawFrame(draw);
 
-  Play(Click(places[1].x, places[1].y), draw);
+  user.Click({"Light ##", 1});
   EXPECT_EQ(get(), "1");
-  Play(ClickHolding("Shift", places[3].x, places[3].y), draw);
+  user.Click({"Light ##", 3}, "Shift");
   EXPECT_EQ(get(), "123");
-  Play(ClickHolding("Ctrl", places[2].x, places[2].y), draw);
+  user.Click({"Light ##", 2}, "Ctrl");
   EXPECT_EQ(get(), "13");
-  Play(Press("DownArrow"), draw);
+  user.Press("DownArrow");
   EXPECT_EQ(get(), "3");
-  Play(Press("Escape"), draw);
+  user.Press("Escape");
   EXPECT_EQ(get(), "");
+
+  active = 0;
+  user.Click({"Light ##", 1}, "Shift");
+  EXPECT_EQ(get(), "01") << "a range starts at what was selected elsewhere";
+}
+
+TEST_F(Additions, LongTooltipsWrap) {
+  std::string text = "This";
+  for (int i = 0; i < 40; ++i) text += " goes on";
+  widgets = [&] {
+    ImGui::Begin("Parent");
+    ImGui::Button("Quality");
+    ImGui::SetItemTooltip("%s", text.c_str());
+    ImGui::End();
+  };
+  EXPECT_EQ(user.ReadTooltip("Quality"), text);
+}
+
+TEST_F(Additions, RowsAreFoundByTheLabelBeforeThem) {
+  std::array<float, 2> values{};
+  widgets = [&] {
+    ImGui::SetNextWindowSize({300, 200});
+    ImGui::Begin("Parent");
+    ImGui::Dummy({10, 1000});
+    ImGui::AlignTextToFramePadding();
+    ImGui::TextUnformatted("Far down");
+    ImGui::SameLine();
+    ImGui::DragFloat2("##values", values.data());
+    ImGui::End();
+  };
+  user.Enter(Control("Far down").Next(), "2.5");
+  EXPECT_EQ(values, (std::array{0.0f, 2.5f}));
+  EXPECT_EQ(user.ReadValue("Far down"), "0.000");
 }
 
 TEST_F(Additions, ChildrenGrowWithTheirContent) {
   int buttons = 1;
   float height = 0;
-  const auto draw = [&] {
+  widgets = [&] {
     ImGui::SetNextWindowSize({300, 400});
     ImGui::Begin("Parent");
     ImGui::BeginChild("Child", {0, 0}, ImGuiChildFlags_Borders | ImGuiChildFlags_AutoResizeY);
@@ -77,7 +96,7 @@ TEST_F(Additions, ChildrenGrowWithTheirContent) {
     ImGui::End();
   };
   const auto expect = [&] {
-    for (int frame = 0; frame < 3; ++frame) DrawFrame(draw);
+    user.Wait(3);
     const ImGuiStyle& style = ImGui::GetStyle();
     const auto count = static_cast<float>(buttons);
     const float row = ImGui::GetFontSize() + style.FramePadding.y * 2;
@@ -92,7 +111,7 @@ TEST_F(Additions, ChildrenGrowWithTheirContent) {
 
 TEST_F(Additions, TheUserResizesAChild) {
   ImVec2 border;
-  const auto draw = [&] {
+  widgets = [&] {
     ImGui::SetNextWindowSize({400, 300});
     ImGui::Begin("Parent");
     ImGui::BeginChild("Child", {150, 0}, ImGuiChildFlags_ResizeX);
@@ -100,15 +119,9 @@ TEST_F(Additions, TheUserResizesAChild) {
     border = {ImGui::GetItemRectMax().x + 4, ImGui::GetItemRectMin().y + 20};
     ImGui::End();
   };
-  DrawFrame(draw);
-  DrawFrame(draw);
+  user.Wait(2);
   const float x = border.x;
-  Play({{.type = kMove, .x = x, .y = border.y},
-        {.type = kWait},
-        {.type = kButton, .down = true},
-        {.type = kMove, .x = x + 40, .y = border.y},
-        {.type = kButton, .down = false}},
-       draw);
+  user.DragAt({x, border.y}, {x + 40, border.y});
   EXPECT_EQ(border.x, x + 40);
 }
 

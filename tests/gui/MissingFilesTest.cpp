@@ -1,7 +1,5 @@
-#include <chrono>
-
-#include "TestFolder.h"
 #include "InterfaceTest.h"
+#include "TestFolder.h"
 #include "nfd_control.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageData.h"
@@ -23,15 +21,7 @@ class MissingFiles : public InterfaceTest {
   // Clicks the button of the only file and lets the dialog end with this answer.
   void ReplaceBy(const util::Path& answer) {
     nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {answer.ToString()});
-    for (int frame = 0; frame < 3; ++frame) DrawFrame();
-    Play(Click(78, 229));
-  }
-
-  template <class Condition>
-  void DrawUntil(Condition condition) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!condition() && std::chrono::steady_clock::now() < end) DrawFrame();
-    EXPECT_TRUE(condition());
+    user.Click("Browse for replacement...");
   }
 
   world::Entity image;
@@ -39,13 +29,13 @@ class MissingFiles : public InterfaceTest {
 
 TEST_F(MissingFiles, AreReplacedByWhatTheUserChooses) {
   ReplaceBy(kExistingFile);
-  DrawUntil([&] { return image.Has<world::ImageLoadRequest>(); });
+  user.WaitFor([&] { return image.Has<world::ImageLoadRequest>(); });
   EXPECT_EQ(image.Get<world::ImageLoadRequest>().path, kExistingFile);
 }
 
 TEST_F(MissingFiles, StayWhenTheReplacementIsGoneToo) {
   ReplaceBy(kFolder / "gone.png");
-  DrawUntil([&] { return world.ctx().contains<world::DisplayNotificationRequests>(); });
+  user.WaitFor([&] { return world.ctx().contains<world::DisplayNotificationRequests>(); });
   EXPECT_FALSE(image.Has<world::ImageLoadRequest>());
 }
 

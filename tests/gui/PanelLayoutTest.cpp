@@ -38,14 +38,10 @@ TEST(PanelLayout, KeepsPanelsUsable) {
 class Splitters : public InterfaceTest {};
 
 TEST_F(Splitters, ChangeTheLayoutAndTheSettings) {
-  using enum world::UiInputStepType;
   const auto& settings = world.ctx().get<config::AppSettings>();
   world.ctx().emplace<gui::ShowSceneEditor>();
   const float splitter = 640 * 0.7f - 2;
-  Play({{.type = kMove, .x = splitter, .y = 200},
-        {.type = kButton, .down = true},
-        {.type = kMove, .x = splitter - 64, .y = 200},
-        {.type = kButton, .down = false}});
+  user.DragAt({splitter, 200}, {splitter - 64, 200});
   EXPECT_NEAR(settings.layout_right_panel_ratio, 0.4f, 0.005f);
   EXPECT_EQ(settings.layout_bottom_panel_ratio, 0.3f);
   EXPECT_NEAR(world.ctx().get<world::ViewportCamera>().viewport_size.width, 640 * 0.6f - 4, 3);

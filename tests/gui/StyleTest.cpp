@@ -14,26 +14,27 @@ void ExpectScale(float scale, float font_size) {
 }
 
 TEST_F(Style, FollowsTheScaleOfTheUser) {
-  DrawFrame([] { ExpectScale(1, 16); });
+  DrawFrame();
+  ExpectScale(1, 16);
 
   auto& scale = world.ctx().get<gui::DpiScale>();
   for (const float user_scale : {2.0f, 1.0f}) {
     scale.user_scale = user_scale;
     scale.reload = true;
-    DrawFrame([&] { ExpectScale(user_scale, 16 * user_scale); });
+    DrawFrame();
+    ExpectScale(user_scale, 16 * user_scale);
     EXPECT_FALSE(scale.reload);
   }
 }
 
 TEST_F(Style, HasLettersAndIconsInOneFace) {
-  DrawFrame([] {
-    const ImFont* regular = gui::GetFont(gui::FontFace::kRegular);
-    for (const ImWchar character : {L'a', L'\u00e9', L'\u0416', L'\u2026', L'\ue038', L'\ue5f3'}) {
-      EXPECT_TRUE(regular->FindGlyphNoFallback(character)) << std::hex << character;
-    }
-    EXPECT_GE(regular->FindGlyph(L'\ue038')->AdvanceX, 16);
-    EXPECT_GT(gui::GetFont(gui::FontFace::kHeader)->FontSize, gui::GetFont(gui::FontFace::kBold)->FontSize);
-  });
+  DrawFrame();
+  const ImFont* regular = gui::GetFont(gui::FontFace::kRegular);
+  for (const ImWchar character : {L'a', L'\u00e9', L'\u0416', L'\u2026', L'\ue038', L'\ue5f3'}) {
+    EXPECT_TRUE(regular->FindGlyphNoFallback(character)) << std::hex << character;
+  }
+  EXPECT_GE(regular->FindGlyph(L'\ue038')->AdvanceX, 16);
+  EXPECT_GT(gui::GetFont(gui::FontFace::kHeader)->FontSize, gui::GetFont(gui::FontFace::kBold)->FontSize);
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-#include "TemporaryFolder.h"
 #include "InterfaceTest.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageOutput.h"
 #include "thumbnails/ImTextureCache.h"
 
@@ -30,12 +30,14 @@ class Textures : public InterfaceTest {
 
   // The colour in which a texture appears over black.
   Pixel GetDrawnColor(const thumbnails::ImGuiTexture& texture) {
-    const auto draw = [&] {
+    widgets = [&] {
       ImDrawList& canvas = *ImGui::GetForegroundDrawList();
       canvas.AddRectFilled({0, 0}, {64, 64}, IM_COL32_BLACK);
       canvas.AddImage(texture.GetImTextureId(), {0, 0}, {64, 64});
     };
-    return GetPixel(*Play({}, draw, true), 32, 32);
+    const auto capture = user.Play({}, true);
+    widgets = [] {};
+    return GetPixel(*capture, 32, 32);
   }
 };
 

@@ -7,11 +7,6 @@
 #include "world/scene/Light.h"
 #include "world/scene/LightSelection.h"
 
-// After imgui.h.
-#include <imgui_internal.h>
-
-using enum world::UiInputStepType;
-
 namespace {
 
 constexpr cgmath::Size<int> kResultSize{100, 50};
@@ -39,9 +34,9 @@ class Viewport : public InterfaceTest {
   }
 
   // The camera's own system does this in a run.
-  void ClickAt(float x, float y) {
+  void ClickAt(float x, float y, const std::string& modifier = "") {
     world.ctx().get<world::ViewportCamera>().mouse_position = {x, y};
-    Play(Click(x, y));
+    user.ClickAt({x, y}, modifier);
   }
 
   template <class Request>
@@ -56,8 +51,7 @@ class Viewport : public InterfaceTest {
 
 TEST_F(Viewport, ShowsTheResultTheRightWayUp) {
   ShowResult();
-  const auto capture = Play(
-      {}, [] {}, true);
+  const auto capture = user.Play({}, true);
   using Pixel = cgmath::Tuple4<unsigned char>;
   EXPECT_EQ(GetPixel(*capture, 201, 101), (Pixel{255, 128, 0, 255}));
   EXPECT_EQ(GetPixel(*capture, 398, 198), (Pixel{0, 0, 255, 255}));
@@ -82,11 +76,7 @@ TEST_F(Viewport, PicksThePixelUnderTheMouse) {
   EXPECT_FALSE(TakePick<world::MaterialPickRequest>());
 
   mode = world::PickMode::Dof;
-  Play({{.type = kKey, .down = true, .text = "Ctrl"},
-        {.type = kMove, .x = 300, .y = 150},
-        {.type = kButton, .down = true},
-        {.type = kButton, .down = false},
-        {.type = kKey, .down = false, .text = "Ctrl"}});
+  ClickAt(300, 150, "Ctrl");
   EXPECT_FALSE(TakePick<world::DofPickRequest>()) << "this is how the picture is moved";
 }
 
@@ -110,11 +100,7 @@ TEST_F(Viewport, SelectsTheLightsThatAreClicked) {
   ClickAt(350, 150);
   EXPECT_EQ(selection.ids, std::vector{ids[1]});
 
-  Play({{.type = kKey, .down = true, .text = "Ctrl"},
-        {.type = kMove, .x = 230, .y = 150},
-        {.type = kButton, .down = true},
-        {.type = kButton, .down = false},
-        {.type = kKey, .down = false, .text = "Ctrl"}});
+  ClickAt(230, 150, "Ctrl");
   EXPECT_EQ(selection.ids, (std::vector{ids[1], ids[0]}));
 }
 
@@ -122,19 +108,14 @@ TEST_F(Viewport, PutsTheNextMessageIntoThePlaceOfADismissedOne) {
   const world::NotificationAction review{"Review", std::nullopt, world::NotificationActionCode::kReviewMissingFiles};
   DisplayNotification(world, {world::NotificationSeverity::kError, "100% ##first", std::nullopt});
   DisplayNotification(world, {world::NotificationSeverity::kWarning, "second", review});
-  const ImVec2 dismiss(603, 61);
-  const ImVec2 action(575, 61);
-  const auto is_window_open = [] {
-    const ImGuiWindow* window = ImGui::FindWindowByName("Missing Files");
-    return window && window->WasActive;
-  };
+  EXPECT_TRUE(user.Sees("100% ##first"));
+  const float first_place = user.Locate("##DismissNotification").y;
 
-  Play(Click(action.x, action.y));
-  EXPECT_FALSE(is_window_open());
-  Play(Click(dismiss.x, dismiss.y));
-  Play(Click(action.x, action.y));
-  DrawFrame();
-  EXPECT_TRUE(is_window_open());
+  user.Click("##DismissNotification");
+  EXPECT_FALSE(user.Sees("first"));
+  EXPECT_EQ(user.Locate("Review").y, first_place);
+  user.Click("Review");
+  EXPECT_TRUE(user.Sees("All external image files in this scene are available."));
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ bool AppGlobals::IsASANBuild() { return false; }
 #endif
 bool AppGlobals::WithTracyProfiling() { return false; }
 bool AppGlobals::IsCpuOnlyBuild() { return false; }
-bool AppGlobals::IsInternalBuild() { return false; }
+bool AppGlobals::IsInternalBuild() { return INTERNAL_BUILD; }
 
 std::string AppGlobals::GetCpuModel() { return SystemStats::GetCpuModel(); }
 int AppGlobals::GetNumCpuCores() { return SystemStats::GetNumCpus(); }

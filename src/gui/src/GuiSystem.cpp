@@ -35,10 +35,10 @@ std::string MakeTitle() {
 
 }  // namespace
 
-GuiSystem::GuiSystem(bool hidden, const std::optional<UiCaptureOptions>& capture) {
-  if (hidden || capture) {
+GuiSystem::GuiSystem(bool hidden, std::optional<cgmath::Size<int>> offscreen_size) {
+  if (hidden || offscreen_size) {
     hidden_device_ = std::make_unique<graphics::HiddenDevice>();
-    if (capture && IsDeviceValid()) interface_ = std::make_unique<Interface>(nullptr, capture->window_size);
+    if (offscreen_size && IsDeviceValid()) interface_ = std::make_unique<Interface>(nullptr, *offscreen_size);
     return;
   }
   window_ = std::make_unique<Window>(kDefaultSize, MakeTitle());

@@ -5,7 +5,6 @@
 
 #include "cgmath/Color.h"
 #include "cgmath/Size.h"
-#include "gui/UiCaptureOptions.h"
 #include "util/Path.h"
 #include "world/rendering/RenderMethodData.h"
 #include "world/rendering/ToneMappingData.h"
@@ -23,7 +22,7 @@ struct CommandLineOptions {
   bool hidden_window = false;
   bool dump_scene = false;
   bool disable_mcp = false;
-  std::optional<gui::UiCaptureOptions> ui_capture;
+  std::optional<cgmath::Size<int>> offscreen_size;  // the interface is drawn into memory, in place of a window
 
   // Single settings, changed after the override document was applied.
   std::optional<float> camera_fov;

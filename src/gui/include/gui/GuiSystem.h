@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "gui/UiCaptureOptions.h"
+#include "cgmath/Size.h"
 #include "world/systems/ISystem.h"
 
 namespace graphics {
@@ -19,8 +19,8 @@ class Window;
 // interface there; a scripted run draws the interface into memory. Neither of the last two needs a screen.
 class GuiSystem final : public ISystem {
  public:
-  // Failures are logged, and the run is over at once.
-  explicit GuiSystem(bool hidden, const std::optional<UiCaptureOptions>& capture = std::nullopt);
+  // With `offscreen_size` the interface is drawn into memory. Failures are logged, and the run is over at once.
+  explicit GuiSystem(bool hidden, std::optional<cgmath::Size<int>> offscreen_size = std::nullopt);
   ~GuiSystem() override;
 
   void OnInit(world::World& world) override;
