@@ -3,7 +3,8 @@
 
 using Vector = float __attribute__((vector_size(4 * kGroup)));
 using Integers = int __attribute__((vector_size(4 * kGroup)));
-using LooseVector = float __attribute__((vector_size(4 * kGroup), aligned(4), may_alias));
+// Clang lowers the alignment only in a typedef.
+typedef float LooseVector __attribute__((vector_size(4 * kGroup), aligned(4), may_alias));
 
 // Loops over the pixels must vanish, or their sums don't stay in registers.
 #define FOR_EACH_PIXEL _Pragma("GCC unroll 16") for (int i = 0; i < kCount; ++i)
