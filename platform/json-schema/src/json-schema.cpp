@@ -195,14 +195,20 @@ void ValidateObject(const json& schema, const json& value, const Pointer& place,
 void ValidateArray(const json& schema, const json& value, const Pointer& place, error_handler& handler) {
   ValidateSize(schema, "minItems", "maxItems", value.size(), "item", "items", value, place, handler);
   if (!schema.contains("items")) return;
-  for (std::size_t i = 0; i < value.size(); ++i) Validate(schema["items"], value[i], place / i, handler);
+  // Items that are too many need no message of their own.
+  const std::size_t count = std::min(value.size(), schema.value("maxItems", value.size()));
+  for (std::size_t i = 0; i < count; ++i) Validate(schema["items"], value[i], place / i, handler);
 }
 
 void ValidateOneOf(const json& alternatives, const json& value, const Pointer& place, error_handler& handler) {
+  // An alternative with so many violations is not close, and a hostile value can have millions.
+  constexpr std::size_t kMaxMessages = 20;
+  struct FarOff {};
   struct Collector : error_handler {
     void error(const Pointer& pointer, const json&, const std::string& message) override {
       const std::string where = pointer.to_string();
       messages.push_back(where.empty() ? message : where + " " + message);
+      if (messages.size() == kMaxMessages) throw FarOff();
     }
     std::vector<std::string> messages;
   };
@@ -210,7 +216,10 @@ void ValidateOneOf(const json& alternatives, const json& value, const Pointer& p
   std::vector<std::string> closest;
   for (const json& alternative : alternatives) {
     Collector collector;
-    Validate(alternative, value, Pointer(), collector);
+    try {
+      Validate(alternative, value, Pointer(), collector);
+    } catch (const FarOff&) {
+    }
     if (collector.messages.empty()) ++matches;
     if (closest.empty() || collector.messages.size() < closest.size()) closest = collector.messages;
   }

@@ -49,7 +49,11 @@ AppSystems::AppSystems(world::World& world, const config::HostAppDescriptor& hos
   }
 }
 
-AppSystems::~AppSystems() { runner_.OnDestroy(world_); }
+AppSystems::~AppSystems() {
+  // Agents hear of the end first: the renderer and the denoiser may need longer than an interrupted program is given.
+  mcp_.Shutdown();
+  runner_.OnDestroy(world_);
+}
 
 void AppSystems::Register(const config::HostAppDescriptor& host, const util::Path& installation_dir,
                           const CommandLineOptions& options) {
@@ -83,7 +87,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add_empty(kMaterialPreview, {has_host ? kSketchUp : kImport});
   add_empty(kIesLightPreview, {kMaterialPreview});
   add(kAnimation, std::make_unique<AnimationSystem>(), {});
-  if (has_mcp) add_empty(kMcp, {kGui, kImport});
+  if (has_mcp) runner_.AddReference(kMcp, {kGui, kImport}, mcp_);
   add(kScatter, std::make_unique<scatter::ScatterSystem>(), {kMaterialPreview, kGui});
 
   Ids path_tracing_dependencies{kIesLightPreview, kAnimation, kCommandLineRender, kScatter};

@@ -5,6 +5,7 @@
 #include "application/CommandLineOptions.h"
 #include "config/HostAppDescriptor.h"
 #include "gui/GuiSystem.h"
+#include "mcp/McpSystem.h"
 #include "util/Path.h"
 #include "world/systems/SystemsRunner.h"
 
@@ -38,6 +39,7 @@ class AppSystems {
   world::SystemsRunner runner_;
   gui::GuiSystem gui_;
   std::shared_ptr<su::SketchUpSystem> sketchup_;  // shared, so that the host interface can watch it
+  mcp::McpSystem mcp_;
 };
 
 }  // namespace application

@@ -76,6 +76,7 @@ void DenoiseSystem::OnUpdate(world::World& world) {
   if (denoised_output_ && last_pass_.level >= frame->stats.scene_update_level) {
     output.image = denoised_output_;
     output.denoised = true;
+    output.stats.denoised_samples = last_pass_.samples;
   }
   const bool is_settled = frame->image == denoised_input_ || frame->image == failed_input_;
   output.stats.denoising_pending = !is_settled;

@@ -2,9 +2,17 @@
 
 #include <nlohmann/json-schema.hpp>
 
+#include "util/CutText.h"
+
 namespace util {
 
 namespace {
+
+constexpr std::size_t kMaxErrors = 20;
+constexpr std::size_t kMaxErrorBytes = 400;
+
+// The only way to stop the validator.
+struct EnoughErrors {};
 
 class ErrorCollector : public nlohmann::json_schema::basic_error_handler {
  public:
@@ -13,7 +21,8 @@ class ErrorCollector : public nlohmann::json_schema::basic_error_handler {
   void error(const nlohmann::json::json_pointer& pointer, const nlohmann::json& instance,
              const std::string& message) override {
     basic_error_handler::error(pointer, instance, message);
-    errors_.push_back(pointer.to_string() + ": " + message);
+    errors_.emplace_back(CutText(pointer.to_string() + ": " + message, kMaxErrorBytes));
+    if (errors_.size() == kMaxErrors) throw EnoughErrors();
   }
 
  private:
@@ -33,7 +42,10 @@ JsonSchemaValidator& JsonSchemaValidator::operator=(JsonSchemaValidator&&) noexc
 JsonSchemaValidator::ValidationResult JsonSchemaValidator::Validate(const nlohmann::json& instance) const {
   ValidationResult result;
   ErrorCollector errors(result.errors);
-  validator_->validate(instance, errors);
+  try {
+    validator_->validate(instance, errors);
+  } catch (const EnoughErrors&) {
+  }
   result.is_valid = !errors;
   return result;
 }

@@ -16,7 +16,8 @@ class JsonSchemaValidator {
  public:
   struct ValidationResult {
     bool is_valid = true;
-    // One line for each violation: the JSON pointer of the offending value, ": " and what is wrong.
+    // One line for each violation: the JSON pointer of the offending value, ": " and what is wrong. The value may
+    // be hostile, so the check ends after twenty, and long lines are cut.
     std::vector<std::string> errors;
   };
 

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "tools/Tool.h"
+#include "world/Fields.h"
+
+// The pieces of which the tools' JSON schemas are made. Bounds are inclusive.
+namespace mcp {
+
+json MakeNumberSchema(world::Range range, std::string_view description);
+json MakeIntegerSchema(world::Range range, std::string_view description);
+json MakeBooleanSchema(std::string_view description);
+json MakeStringSchema(std::string_view description);
+json MakeEnumSchema(const std::vector<std::string_view>& names, std::string_view description);
+json MakeStringArraySchema(std::string_view description);
+
+// Three numbers: a point or a direction.
+json MakeNumberArraySchema(std::string_view description);
+json MakeColorSchema(std::string_view description);
+
+// An object that has no other properties than these. `keywords` are added, as in {{"minProperties", 1}}.
+json MakeObjectSchema(json properties, const json& keywords = json::object());
+
+// The bounds as a float holds them.
+constexpr world::Range RoundToFloat(world::Range range) {
+  return {static_cast<float>(range.minimum), static_cast<float>(range.maximum)};
+}
+
+}  // namespace mcp

@@ -1,0 +1,68 @@
+#include <filesystem>
+
+#include "postprocessing/SaveRenderResult.h"
+#include "tools/Schema.h"
+#include "tools/ToolSet.h"
+#include "tools/render/DownloadRender.h"
+#include "tools/render/RenderStatus.h"
+#include "tools/render/WaitForSamples.h"
+#include "util/LowerCase.h"
+#include "world/World.h"
+#include "world/rendering/PostProcessingResults.h"
+
+namespace mcp {
+namespace {
+
+constexpr const char* kNothingToSave = "There is no render to save yet. Start the render with render_control first.";
+
+ToolResult Report(bool saved, const util::Path& path, const json& status) {
+  if (!saved) Fail("Failed to save the render to {}.", path);
+  return ToolResult::Json({{"saved", path.ToString()}, {"status", status}});
+}
+
+ToolOutcome SaveExr(const util::Path& path, const world::World& world) {
+  const auto* frame = world.ctx().find<world::DenoiseOutput>();
+  if (!frame || !frame->image) Fail(kNothingToSave);
+  return Report(postprocessing::SaveRenderResultAsExr(path, frame->image), path, GetRenderStatus(world));
+}
+
+ToolOutcome SavePng(const util::Path& path, const world::World& world) {
+  if (!HasRender(world)) Fail(kNothingToSave);
+  return DownloadRender(world, [path](const graphics::sokol::ImageReadback& readback, const json& status) {
+    return Report(postprocessing::SaveRenderResultAsPng(path, readback), path, status);
+  });
+}
+
+ToolOutcome SaveRender(world::World& world, const json& arguments) {
+  const util::Path path = util::ToPath(arguments["path"]);
+  const std::string extension = util::GetLowerCaseExtension(path);
+  if (!path.HasRootDirectory()) Fail("The path must be absolute, e.g. C:/Users/me/Pictures/render.png.");
+  // For the file system a name ends at a NUL, so that any file could be replaced.
+  if ((extension != ".png" && extension != ".exr") || path.ToString().find('\0') != std::string::npos) {
+    Fail("The file must end in .png or .exr.");
+  }
+  if (!std::filesystem::is_directory(path.GetParent())) Fail("The folder {} doesn't exist.", path.GetParent());
+
+  return WaitForSamples(world, arguments, std::bind_front(extension == ".exr" ? SaveExr : SavePng, path));
+}
+
+}  // namespace
+
+Tool MakeSaveRenderTool() {
+  const json properties = {
+      {"path",
+       MakeStringSchema("Absolute path of the file to write, ending in .png or .exr. An existing file is replaced.")}};
+  return {
+      .name = "save_render",
+      .title = "Save Render",
+      .description =
+          "Saves the render to a file at its full resolution, like the Save button of the render window: a .png as the "
+          "user sees it (tone mapped and post processed) or an .exr with the HDR render for compositing. Use "
+          "wait_for_samples to save a finished render rather than a noisy one.",
+      .input_schema = MakeObjectSchema(WithWaitProperties(properties), {{"required", {"path"}}}),
+      .progress_label = "saving the render",
+      .handler = SaveRender,
+  };
+}
+
+}  // namespace mcp
