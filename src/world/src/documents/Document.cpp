@@ -3,8 +3,8 @@
 #include <spdlog/spdlog.h>
 
 #include <optional>
+#include <unordered_set>
 #include <utility>
-#include <vector>
 
 #include "config/AppGlobals.h"
 #include "util/JsonNumber.h"
@@ -17,7 +17,6 @@ namespace world {
 
 namespace {
 
-constexpr const char* kVersion = "lumentide_version";
 constexpr const char* kEntities = "entities";
 
 // Names come from files and from the host, in any encoding.
@@ -39,33 +38,23 @@ std::optional<util::UUID> ReadUuid(const nlohmann::json& entity) {
   return uuid == util::UUID(0) ? std::nullopt : std::optional(uuid);
 }
 
-// The tints of PBR materials were single values once.
+// The tints of PBR materials were single values once. 0 meant no tint, whereas black would take the reflections away.
 void ConvertTint(World& world, util::UUID texture_id) {
   const auto entity = world.GetByUUID(texture_id);
   Texture* texture = entity ? entity->TryGet<Texture>() : nullptr;
   const auto* constant = texture ? std::get_if<FloatConstantTexture>(&texture->data) : nullptr;
   if (!constant) return;
 
-  const float value = constant->value;
+  const float value = constant->value == 0.0f ? 1.0f : constant->value;
   *texture = ConstantTexture{{value, value, value}};
   entity->MarkDirty();
   spdlog::debug("Migrated FloatConstant texture {} to Constant (RGB) texture", texture_id);
 }
 
-void UpdateMaterials(World& world) {
-  for (const auto& [id, material] : world.view<Material>().each()) {
-    if (const auto* pbr = std::get_if<PBRMaterial>(&material.data)) {
-      ConvertTint(world, pbr->specular_tint_id);
-      ConvertTint(world, pbr->sheen_tint_id);
-    }
-    material.EnsureTexturesExist(world);
-  }
-}
-
 }  // namespace
 
 std::string WriteDocument(nlohmann::json entities) {
-  const nlohmann::json document = {{kVersion, config::AppGlobals::GetVersionNumber()},
+  const nlohmann::json document = {{kDocumentVersionKey, config::AppGlobals::GetVersionNumber()},
                                    {kEntities, std::move(entities)}};
   return document.dump(4, ' ', false, kReplaceInvalidText);
 }
@@ -79,33 +68,55 @@ bool ReadDocument(const std::string& text, VersionKey version_key, World& world,
   if (!has_entities) {
     spdlog::error("No entities found in the JSON data.");
     // The current version may have had nothing to write. Anything else is somebody else's text.
-    return document->is_object() && document->contains(kVersion);
+    return document->is_object() && document->contains(kDocumentVersionKey);
   }
 
-  std::vector<Entity> created;
   try {
     // It must make sense, but documents of every version are read alike.
-    if (version_key == VersionKey::kRequired) document->at(kVersion).get<util::VersionNumber>();
+    if (version_key == VersionKey::kRequired) document->at(kDocumentVersionKey).get<util::VersionNumber>();
 
     ConvertLegacyMaterials(*document);
-    for (const nlohmann::json& entity : (*document)[kEntities]) {
-      if (const auto uuid = ReadUuid(entity)) {
-        created.push_back(world.CreateEntity(*uuid, ""));
-        read_entity(entity, created.back());
-      } else {
-        spdlog::error("Skipped an entity without a UUID.");
+    AddAllOrNothing(world, [&] {
+      for (const nlohmann::json& entity : (*document)[kEntities]) {
+        if (const auto uuid = ReadUuid(entity)) {
+          read_entity(entity, world.CreateEntity(*uuid, ""));
+        } else {
+          spdlog::error("Skipped an entity without a UUID.");
+        }
       }
-    }
+    });
   } catch (const std::exception& error) {
     spdlog::error("Failed to read the document: {}", error.what());
-    for (const Entity entity : created) world.DeleteEntity(entity);
-    // An entity that was there before may have had the UUID of one of them.
-    world.RebuildUuidIndex();
     return false;
   }
 
   UpdateMaterials(world);
   return true;
+}
+
+void AddAllOrNothing(World& world, const std::function<void()>& add) {
+  std::unordered_set<entt::entity> before;
+  for (const auto id : world.view<util::UUID>()) before.insert(id);
+  try {
+    add();
+  } catch (...) {
+    for (const auto id : world.view<util::UUID>()) {
+      if (!before.contains(id)) world.DeleteEntity(world.GetEntity(id));
+    }
+    // An entity that was there before may have had the UUID of one of them.
+    world.RebuildUuidIndex();
+    throw;
+  }
+}
+
+void UpdateMaterials(World& world) {
+  for (const auto& [id, material] : world.view<Material>().each()) {
+    if (const auto* pbr = std::get_if<PBRMaterial>(&material.data)) {
+      ConvertTint(world, pbr->specular_tint_id);
+      ConvertTint(world, pbr->sheen_tint_id);
+    }
+    material.EnsureTexturesExist(world);
+  }
 }
 
 }  // namespace world

@@ -12,9 +12,14 @@ class AggregateImageCache;
 
 namespace world {
 
-// Reads the documents of the first versions, which held trees of nodes instead of entities. False, and nothing changes,
-// for any other text; as yet that is every text.
-bool LegacyDeserialize(const std::string& text, const util::Path& path,
+// Which files a document may name as its images.
+enum class ImageScope { kAnywhere, kFolder };
+
+// Reads the documents of the first versions, which held trees of nodes instead of entities: a single material, whose
+// images lie in the folder `path`, or a scene, whose images lie beside the file `path`. With kFolder, `path` is the
+// absolute folder of either kind. False, and nothing changes, for any other text and, with a line in the log, for a
+// faulty one.
+bool LegacyDeserialize(const std::string& text, const util::Path& path, ImageScope scope,
                        const std::shared_ptr<imaging::AggregateImageCache>& image_cache, World& world);
 
 }  // namespace world

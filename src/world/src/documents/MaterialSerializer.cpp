@@ -13,14 +13,6 @@ namespace world {
 
 namespace {
 
-// A pack may only name images of its own. A path that leads out of its folder stands for the file of that name in the
-// folder for images. Keys are paths too: a relative one would mean the images of every pack that uses it.
-void ConfineToFolder(const util::Path& folder, util::Path& path) {
-  if (path.IsEmpty()) return;
-  const bool is_inside = !GetPathInside(folder, folder / path).IsEmpty();
-  path = is_inside ? folder / path : folder / "images" / path.GetFileName();
-}
-
 void ConfineImagesToFolder(World& world, const util::Path& folder) {
   for (const auto& [id, image] : world.view<ImageData>().each()) {
     if (auto* disk = std::get_if<DiskImageRef>(&image.source)) {
@@ -52,7 +44,8 @@ std::string MaterialSerializer::Serialize(const World& world) {
 
 bool MaterialSerializer::Deserialize(const std::string& json, const util::Path& folder,
                                      const std::shared_ptr<imaging::AggregateImageCache>& image_cache, World& world) {
-  if (LegacyDeserialize(json, folder, image_cache, world)) return true;
+  const ImageScope scope = folder.IsEmpty() ? ImageScope::kAnywhere : ImageScope::kFolder;
+  if (LegacyDeserialize(json, folder, scope, image_cache, world)) return true;
 
   const auto read_entity = [](const nlohmann::json& entity_json, Entity entity) {
     DeserializeEntity(entity_json, entity, SerializedMaterialComponents());

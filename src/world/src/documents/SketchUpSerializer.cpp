@@ -93,7 +93,7 @@ std::string SketchUpSerializer::Serialize(const World& world) {
 
 bool SketchUpSerializer::Deserialize(const std::string& json, const util::Path& path,
                                      const std::shared_ptr<imaging::AggregateImageCache>& image_cache, World& world) {
-  if (LegacyDeserialize(json, path, image_cache, world)) {
+  if (LegacyDeserialize(json, path, ImageScope::kAnywhere, image_cache, world)) {
     UpdateSettings(world);
     spdlog::info("Successfully deserialized using the legacy deserializer.");
     return true;

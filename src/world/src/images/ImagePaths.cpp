@@ -19,6 +19,12 @@ util::Path GetPathInside(const util::Path& folder, const util::Path& path) {
   return leads_out ? util::Path() : inside;
 }
 
+void ConfineToFolder(const util::Path& folder, util::Path& path) {
+  if (path.IsEmpty()) return;
+  const bool is_inside = !GetPathInside(folder, folder / path).IsEmpty();
+  path = is_inside ? folder / path : folder / "images" / path.GetFileName();
+}
+
 void ResolveImagePaths(World& world, const util::Path& model) {
   const util::Path folder = model.ExistsAsDirectory() ? model : model.GetParent();
   if (folder.IsEmpty()) return;
