@@ -115,19 +115,19 @@ ccl::Mesh* TestScene::AddWall(ccl::Shader* shader) {
   return AddQuad({-2, 2, -2}, {2, 2, -2}, {2, 2, 2}, {-2, 2, 2}, shader);
 }
 
-ccl::Mesh* TestScene::AddSphere(float3 center, float radius, ccl::Shader* shader) {
-  constexpr int kColumns = 96, kRows = 48;
+ccl::Mesh* TestScene::AddSphere(float3 center, float radius, ccl::Shader* shader, int columns) {
+  const int rows = columns / 2;
   auto* mesh = scene().create_node<ccl::Mesh>();
   std::vector<float3> normals;
   std::vector<int> triangles;
-  for (int row = 0; row <= kRows; ++row) {
-    for (int column = 0; column < kColumns; ++column) {
-      const float polar = ccl::kPi * row / kRows, turn = 2 * ccl::kPi * column / kColumns;
+  for (int row = 0; row <= rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      const float polar = ccl::kPi * row / rows, turn = 2 * ccl::kPi * column / columns;
       normals.push_back({std::sin(polar) * std::cos(turn), std::sin(polar) * std::sin(turn), std::cos(polar)});
       mesh->add_vertex(center + normals.back() * radius);
-      if (row == kRows) continue;
-      const int a = row * kColumns + column, b = row * kColumns + (column + 1) % kColumns;
-      for (const int index : {a, a + kColumns, b + kColumns, a, b + kColumns, b}) triangles.push_back(index);
+      if (row == rows) continue;
+      const int a = row * columns + column, b = row * columns + (column + 1) % columns;
+      for (const int index : {a, a + columns, b + columns, a, b + columns, b}) triangles.push_back(index);
     }
   }
   mesh->set("triangles", ccl::array<int>(std::move(triangles)));
@@ -145,7 +145,7 @@ ccl::Object* TestScene::Place(ccl::Geometry* geometry, const ccl::Transform& tra
   return object;
 }
 
-ccl::Light* TestScene::NextEventEstimation(int type, const ccl::Transform& transform, float3 strength) {
+ccl::Light* TestScene::AddLight(int type, const ccl::Transform& transform, float3 strength) {
   if (!light_shader_)
     light_shader_ = AddGlow([](ccl::ShaderGraph& graph) { return Constant(graph, {0.8f, 0.8f, 0.8f}); });
   auto* light = scene().create_node<ccl::Light>();

@@ -42,10 +42,10 @@ class TestScene {
   ccl::Mesh* AddQuad(ccl::float3 a, ccl::float3 b, ccl::float3 c, ccl::float3 d, ccl::Shader* shader);
   // A wall that fills the view, two metres away, facing the camera; u grows to the right and v upwards.
   ccl::Mesh* AddWall(ccl::Shader* shader);
-  ccl::Mesh* AddSphere(ccl::float3 center, float radius, ccl::Shader* shader);
+  ccl::Mesh* AddSphere(ccl::float3 center, float radius, ccl::Shader* shader, int columns = 96);
   ccl::Object* Place(ccl::Geometry* geometry, const ccl::Transform& transform = {});
   // With the shared light shader of the product: it sends out 0.8.
-  ccl::Light* NextEventEstimation(int type, const ccl::Transform& transform, ccl::float3 strength);
+  ccl::Light* AddLight(int type, const ccl::Transform& transform, ccl::float3 strength);
   void SetBackground(const Connect& make_color, float strength = 1);
 
   void LookAt(ccl::float3 position, ccl::float3 target, float fov_degrees);

@@ -207,7 +207,7 @@ TEST(Closures, BounceLimitOfZeroLeavesDirectLight) {
     for (const float side : {-1.0f, 1.0f}) {
       test.AddQuad({-9, side, -9}, {9, side, -9}, {9, side, 9}, {-9, side, 9}, test.scene().default_surface);
     }
-    test.NextEventEstimation(ccl::LIGHT_POINT, {}, ccl::make_float3(4 * ccl::kPi / 0.8f));
+    test.AddLight(ccl::LIGHT_POINT, {}, ccl::make_float3(4 * ccl::kPi / 0.8f));
     test.LookAt({0, -0.5f, 0}, {0, 1, 0}, 0.1f);
     return test.Render(512).Color(0, 0).x;
   };

@@ -41,8 +41,8 @@ TEST(Instances, LetLightThroughWhereTheyWereMovedLast) {
   });
   test.AddWall(test.scene().default_surface);
   // From behind the camera.
-  test.NextEventEstimation(ccl::LIGHT_DISTANT, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 0}),
-                           {1, 1, 1});
+  test.AddLight(ccl::LIGHT_DISTANT, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 0}),
+                {1, 1, 1});
   const auto move = [](float x, float y, float z) {
     return ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {x, y, z});
   };

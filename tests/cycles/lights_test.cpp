@@ -97,7 +97,7 @@ TEST(Lights, IrradianceFollowsItsFormula) {
   };
   for (const auto& [description, type, set, place, expected] : cases) {
     TestScene test(1, 1);
-    set(*test.NextEventEstimation(type, Above(kHeight), ccl::make_float3(kPower)));
+    set(*test.AddLight(type, Above(kHeight), ccl::make_float3(kPower)));
     EXPECT_NEAR(MeasureIrradiance(test, place), expected, 0.02f * std::max(expected, 0.05f)) << description;
   }
 }
@@ -145,8 +145,8 @@ TEST(Lights, ShiningBodiesLightLikeTheirOutside) {
 
 TEST(Lights, ObjectScaleCountsInTheSizeOfAreaLights) {
   TestScene test(1, 1);
-  auto* light = test.NextEventEstimation(
-      ccl::LIGHT_AREA, ccl::transform_from_columns({2, 0, 0}, {0, 3, 0}, {0, 0, 1}, {0, 0, 2}), {10, 10, 10});
+  auto* light = test.AddLight(ccl::LIGHT_AREA, ccl::transform_from_columns({2, 0, 0}, {0, 3, 0}, {0, 0, 1}, {0, 0, 2}),
+                              {10, 10, 10});
   light->set("size", 1);
   light->set("sizeu", 0.05f);
   light->set("sizev", 0.05f);
@@ -156,8 +156,8 @@ TEST(Lights, ObjectScaleCountsInTheSizeOfAreaLights) {
 
 TEST(Lights, ShowInReflectionsButNotToTheCamera) {
   TestScene test(1, 1);
-  auto* light = test.NextEventEstimation(
-      ccl::LIGHT_AREA, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}), {10, 10, 10});
+  auto* light = test.AddLight(ccl::LIGHT_AREA, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}),
+                              {10, 10, 10});
   light->set("size", 1);
   light->set("normalize", false);
   // It shines along +y, onto a mirror behind it that the camera sees through it.
@@ -176,9 +176,9 @@ TEST(Lights, ManyDimOnesDontHideAnother) {
   TestScene test(1, 1);
   for (int i = 0; i < 1000; ++i) {
     const ccl::Transform far_away{{1, 0, 0, -40 + static_cast<float>(i % 40) * 2}, {0, 1, 0, 30}, {0, 0, 1, 5}};
-    test.NextEventEstimation(ccl::LIGHT_POINT, far_away, {1, 1, 1});
+    test.AddLight(ccl::LIGHT_POINT, far_away, {1, 1, 1});
   }
-  test.NextEventEstimation(ccl::LIGHT_POINT, Above(1), {100, 100, 100});
+  test.AddLight(ccl::LIGHT_POINT, Above(1), {100, 100, 100});
   const float expected = 80 / (4 * kPi);
   EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}, 64), expected, 0.05f * expected);
 }

@@ -122,7 +122,7 @@ TEST(PreviewScenes, WaterTintsTheGroundByItsDepth) {
     graph.connect(refraction->output("BSDF"), mix->input("Closure2"));
     return mix->output("Closure");
   }));
-  test.NextEventEstimation(ccl::LIGHT_DISTANT, {}, ccl::make_float3(ccl::kPi / 0.8f));
+  test.AddLight(ccl::LIGHT_DISTANT, {}, ccl::make_float3(ccl::kPi / 0.8f));
   test.LookAt({0, 0, 5}, {0, 0, 0}, 0.1f);
 
   // Light falls straight down on the white ground, two metres through the water.

@@ -25,7 +25,7 @@ void ExpectPicture(TestScene& test, const std::string& description) {
 
 void LightUp(TestScene& test) {
   test.SetBackground([](auto& graph) { return Constant(graph, {1, 1, 1}); });
-  test.NextEventEstimation(ccl::LIGHT_POINT, {}, {1, 1, 1});
+  test.AddLight(ccl::LIGHT_POINT, {}, {1, 1, 1});
 }
 
 TEST(Robustness, AnyMeshGivesAPicture) {
@@ -103,8 +103,7 @@ TEST(Robustness, AnyTransformGivesAPicture) {
     TestScene test(8, 8);
     LightUp(test);
     test.AddWall(test.scene().default_surface);
-    for (int type = ccl::LIGHT_POINT; type <= ccl::LIGHT_SPOT; ++type)
-      test.NextEventEstimation(type, transform, {1, 1, 1});
+    for (int type = ccl::LIGHT_POINT; type <= ccl::LIGHT_SPOT; ++type) test.AddLight(type, transform, {1, 1, 1});
     for (ccl::Object* object : test.scene().objects) object->set("tfm", transform);
     ExpectPicture(test, "transform " + std::to_string(&transform - transforms));
     test.scene().camera->set("matrix", transform);

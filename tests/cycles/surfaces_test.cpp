@@ -118,7 +118,7 @@ TEST(Surfaces, ObjectShaderLightsTheSceneToo) {
 
 TEST(Surfaces, GlassWithTransparentShadowsTintsTheLight) {
   TestScene test(4, 4);
-  test.NextEventEstimation(ccl::LIGHT_DISTANT, {}, {1, 1, 1});
+  test.AddLight(ccl::LIGHT_DISTANT, {}, {1, 1, 1});
   test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.scene().default_surface);
   test.AddQuad({-1, -1, 1}, {1, -1, 1}, {1, 1, 1}, {-1, 1, 1}, test.AddShader([](ShaderGraph& graph) {
     auto* path = graph.create_node<ccl::LightPathNode>();
@@ -154,9 +154,9 @@ std::pair<float, float> LightFromBothSides(const TestScene::Connect& make_normal
         }));
     floor->set("tangent", ccl::array<float3>(6, {1, 0, 0}));
     floor->set("tangent_sign", ccl::array<float>(6, 1));
-    test.NextEventEstimation(ccl::LIGHT_DISTANT,
-                             ccl::transform_from_columns({0, 1, 0}, {1, 0, -x}, ccl::normalize({x, 0, 1}), {0, 0, 0}),
-                             ccl::make_float3(ccl::kPi / 0.8f));
+    test.AddLight(ccl::LIGHT_DISTANT,
+                  ccl::transform_from_columns({0, 1, 0}, {1, 0, -x}, ccl::normalize({x, 0, 1}), {0, 0, 0}),
+                  ccl::make_float3(ccl::kPi / 0.8f));
     test.LookAt({0, 0, 3}, {0, 0, 0}, 1);
     return test.Render(16).Mean().x;
   };
@@ -196,8 +196,8 @@ TEST(Surfaces, IesLightsShineAsTheirProfileSays) {
   // 1778.3 candela downwards, none from 90 degrees on.
   const std::string profile = "IESNA:LM-63-2002\nTILT=NONE\n1 -1 1 2 1 1 2 0 0 0 1 1 1\n0 90\n0\n1778.3 0\n";
   TestScene test(2, 2);
-  auto* light = test.NextEventEstimation(
-      ccl::LIGHT_POINT, ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 2}), {1, 1, 1});
+  auto* light = test.AddLight(ccl::LIGHT_POINT, ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 2}),
+                              {1, 1, 1});
   light->set("used_shaders", ccl::array<ccl::Shader*>{test.AddShader([&](ShaderGraph& graph) {
                auto* ies = graph.create_node<ccl::IESLightNode>();
                auto* emission = graph.create_node<ccl::EmissionNode>();
@@ -239,6 +239,31 @@ TEST(Surfaces, AovPassHoldsWhatShadersWriteForItsName) {
   test.scene().delete_node(pass);
   test.scene().film->set("display_pass", ccl::PASS_COMBINED);
   EXPECT_GT(test.Render(4).Mean().y, 0.5f);
+}
+
+TEST(Surfaces, ACoarseSmoothSphereIsLitAsItsNormalsSayUpToTheTerminator) {
+  TestScene test(32, 32);
+  test.AddSphere({0, 0, 0}, 1, test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* matte = graph.create_node<ccl::DiffuseBsdfNode>();
+    matte->set("color", ccl::make_float3(1));
+    return matte->first_output();
+  }),
+                 12);
+  const ccl::float3 to_sun = ccl::normalize({1, -0.2f, 0.3f});
+  const ccl::float3 side = ccl::normalize(ccl::cross({0, 0, 1}, to_sun));
+  test.AddLight(ccl::LIGHT_DISTANT, ccl::transform_from_columns(side, ccl::cross(to_sun, side), to_sun, {}),
+                ccl::make_float3(ccl::kPi / 0.8f));
+  test.LookAt({0, -20, 0}, {0, 0, 0}, 3.5f);
+
+  const Picture lit = test.Render(16);
+  test.scene().film->set("display_pass", ccl::PASS_NORMAL);
+  const Picture normals = test.Render(16);
+
+  for (int y = 0; y < 32; ++y) {
+    for (int x = 0; x < 32; ++x) {
+      ASSERT_NEAR(lit.Color(x, y).x, std::max(ccl::dot(normals.Color(x, y), to_sun), 0.0f), 0.02f) << x << ", " << y;
+    }
+  }
 }
 
 }  // namespace

@@ -74,15 +74,41 @@ TEST(TouchingSurfaces, LightIsEvenUnderASeeThroughBoxAndInItsShadow) {
     AddBox(test, place, test.AddShader(Smoke));
     AddGround(test, place, 0, test.scene().default_surface);
     // From the left, at 45 degrees.
-    test.NextEventEstimation(ccl::LIGHT_DISTANT,
-                             ccl::transform_from_columns({0, 1, 0}, {1, 0, 1}, ccl::normalize({-1, 0, 1}), {0, 0, 0}),
-                             ccl::make_float3(ccl::kPi));
+    test.AddLight(ccl::LIGHT_DISTANT,
+                  ccl::transform_from_columns({0, 1, 0}, {1, 0, 1}, ccl::normalize({-1, 0, 1}), {0, 0, 0}),
+                  ccl::make_float3(ccl::kPi));
     for (const float x : {0.0f, 1.0f}) {
       test.LookAt(place.foot + float3{x, 0, 3} * place.size, place.foot + float3{x, 0, 0} * place.size, 10);
       for (const ccl::float4& pixel : test.Render(1).pixels) {
         EXPECT_NEAR(pixel.x, 0.8f * 0.8f * std::sqrt(0.5f) * 0.36f, 1e-3f) << "two faces on the way";
       }
     }
+  }
+}
+
+// Far from the origin floats are a tenth of a millimetre apart.
+TEST(TouchingSurfaces, AThinPaneKeepsItsBackFaceFarFromTheOrigin) {
+  for (const float x : {0.0f, 900.0f, 1200.0f, 3000.0f}) {
+    TestScene test(4, 4);
+    auto* pane = test.scene().create_node<ccl::Mesh>();
+    for (int i = 0; i < 8; ++i)
+      pane->add_vertex({x + (i & 1 ? 0.004f : 0), i & 2 ? 9.0f : -9.0f, i & 4 ? 9.0f : -9.0f});
+    pane->set("triangles", ccl::array<int>{0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5});
+    pane->set("smooth", ccl::array<bool>(4, false));
+    pane->set("used_shaders", ccl::array<ccl::Shader*>{test.AddShader([](ShaderGraph& graph) {
+                auto* glass = graph.create_node<ccl::GlassBsdfNode>();
+                glass->set("color", ccl::make_float3(1));
+                return glass->first_output();
+              })});
+    test.Place(pane);
+    // Only a ray that leaves the pane as it came meets this.
+    test.AddQuad({x + 2, 1.7f, -1}, {x + 2, 1.7f, 1}, {x + 2, 2.3f, 1}, {x + 2, 2.3f, -1},
+                 test.AddGlow([](ShaderGraph& graph) {
+                   return Constant(graph, {1, 1, 1});
+                 }));
+    test.LookAt({x - 1, -1, 0}, {x, 0, 0}, 1);
+
+    EXPECT_GT(test.Render(32).Mean().x, 0.8f) << "at " << x << " m";
   }
 }
 

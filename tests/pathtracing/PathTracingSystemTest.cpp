@@ -258,5 +258,22 @@ TEST(PathTracingSystem, EnginesRenderSideBySide) {
   EXPECT_EQ(results, std::vector(4, RenderCompletion::kDone));
 }
 
+TEST(PathTracingUnderEdits, ShowsFramesUnderTheirOwnLevelAndNeverAsDone) {
+  TestScene scene(1, {320, 240});
+  scene.Start();
+  std::set<std::uint32_t> levels_shown;
+
+  // An edit in every frame, so that each render is overtaken.
+  ASSERT_TRUE(scene.StepUntil([&] {
+    const auto& [image, stats, size] = scene.Output();
+    if (image) levels_shown.insert(stats.scene_update_level);
+    if (image && stats.scene_update_level < scene.State().update_level) {
+      EXPECT_LT(stats.samples, stats.target_samples);
+    }
+    scene.camera.MarkDirty();
+    return levels_shown.size() >= 10;
+  }));
+}
+
 }  // namespace
 }  // namespace engine

@@ -74,5 +74,20 @@ TEST_F(PickRequests, AMissChangesNothingButIsToldToWhoAsked) {
   EXPECT_FALSE(scene.world.ctx().get<world::ProbePickResult>().result) << "nothing renders";
 }
 
+TEST_F(PickRequests, WaitInTheContextWhileALargeSceneIsMadeReady) {
+  for (int i = 0; i < 5000; ++i) {
+    world::CreateObjectEntity(scene.world,
+                              MakeObject(scene.square.Get<util::UUID>(), cgmath::Translation({0, 0, -1.0f - i})));
+  }
+  scene.Render();
+
+  scene.world.ctx().emplace<world::DofPickRequest>(cgmath::Tuple2<int>{0, 0});
+  scene.Step();
+  EXPECT_TRUE(scene.world.ctx().contains<world::DofPickRequest>());
+
+  ASSERT_TRUE(scene.StepUntil([&] { return !scene.world.ctx().contains<world::DofPickRequest>(); }));
+  EXPECT_NEAR(Camera().perspective_focal_distance, 5, 1e-3);
+}
+
 }  // namespace
 }  // namespace engine

@@ -1,5 +1,7 @@
 #include "EngineStatus.h"
 
+#include <utility>
+
 namespace engine {
 
 world::EngineState EngineStatus::Get() const {
@@ -23,6 +25,11 @@ float EngineStatus::GetRenderTimeMs() const {
   return static_cast<float>(std::chrono::duration_cast<std::chrono::milliseconds>(time).count());
 }
 
+std::optional<OnFrameDoneData> EngineStatus::TakeOvertakenFrame() {
+  std::lock_guard lock(mutex_);
+  return std::exchange(overtaken_frame_, std::nullopt);
+}
+
 RenderCompletion EngineStatus::Wait(std::chrono::milliseconds time_out, std::stop_token stop) {
   const auto deadline = std::chrono::steady_clock::now() + time_out;
 
@@ -38,6 +45,7 @@ RenderCompletion EngineStatus::Wait(std::chrono::milliseconds time_out, std::sto
 void EngineStatus::PreProcessingStart(const PreProcessingStartData& data) {
   std::lock_guard lock(mutex_);
   ++pre_processing_count_;
+  if (state_.frame.image) overtaken_frame_ = state_.frame;
 
   world::EngineState state;
   state.kernel_loading = state_.kernel_loading;
@@ -64,7 +72,10 @@ void EngineStatus::RenderStart(const OnRenderStartData&) {
 
 void EngineStatus::OnFrameDone(const OnFrameDoneData& data) {
   std::lock_guard lock(mutex_);
-  if (data.update_level < state_.update_level) return;
+  if (data.update_level < state_.update_level) {
+    overtaken_frame_ = data;
+    return;
+  }
   state_.frame = data;
   timer_.Record(RenderTimer::Now());
 }

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <stop_token>
 
 #include "RenderObservers.h"
@@ -14,7 +15,8 @@
 namespace engine {
 
 // Collects the engine's reports on its threads and keeps the state they add up to for the thread that owns the world.
-// Reports about a scene that has been replaced since are dropped, so that they can't end the render of the new one.
+// Reports about a scene that has been replaced since are dropped, so that they can't end the render of the new one;
+// its last frame is kept apart.
 class EngineStatus final : public IRenderEngineObserver {
  public:
   world::EngineState Get() const;
@@ -22,6 +24,9 @@ class EngineStatus final : public IRenderEngineObserver {
   // Counts every snapshot whose pre-processing began.
   std::uint32_t GetPreProcessingCount() const;
   float GetRenderTimeMs() const;
+
+  // The newest frame of a scene that has been replaced, once.
+  std::optional<OnFrameDoneData> TakeOvertakenFrame();
 
   // Blocks until the render has finished or failed.
   RenderCompletion Wait(std::chrono::milliseconds time_out, std::stop_token stop);
@@ -45,6 +50,7 @@ class EngineStatus final : public IRenderEngineObserver {
   world::EngineState state_;
   // Where the render stands apart from the pause: one that ends in the moment of the pause is over when it's resumed.
   world::RenderState progress_ = world::RenderState::kIdle;
+  std::optional<OnFrameDoneData> overtaken_frame_;
   bool paused_ = false;
   std::uint32_t pre_processing_count_ = 0;
   RenderTimer timer_;

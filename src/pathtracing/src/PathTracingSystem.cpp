@@ -15,6 +15,7 @@
 #include "pathtracing/RenderDevices.h"
 #include "picking/Camera.h"
 #include "world/Newest.h"
+#include "world/TakeRequest.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
 #include "world/rendering/PathTraceOutput.h"
@@ -25,12 +26,9 @@ namespace engine {
 
 namespace {
 
-// Calls `handle` with a request that waits in the world's context, and erases it.
-template <class Request, class Handler>
-void HandleRequest(world::World& world, Handler handle) {
-  if (!world.ctx().contains<Request>()) return;
-  handle(std::as_const(world.ctx().get<Request>()));
-  world.ctx().erase<Request>();
+template <class... Requests>
+bool IsAnyWaiting(const world::World& world) {
+  return (world.ctx().contains<Requests>() || ...);
 }
 
 std::set<RenderDevice> ChooseDevices(const config::AppSettings& settings) {
@@ -102,11 +100,10 @@ RenderCompletion PathTracingSystem::WaitForRenderCompletion(std::chrono::millise
 }
 
 void PathTracingSystem::HandleDeviceRequest(world::World& world) {
-  HandleRequest<world::UpdateRenderDevicesRequest>(world, [&](const auto&) {
-    fell_back_to_cpu_ = false;
-    // A new session knows nothing of the scene.
-    if (SetActiveDevices(ChooseDevices(world.ctx().get<config::AppSettings>()))) SubmitSnapshot(world);
-  });
+  if (!world::TakeRequest<world::UpdateRenderDevicesRequest>(world)) return;
+  fell_back_to_cpu_ = false;
+  // A new session knows nothing of the scene.
+  if (SetActiveDevices(ChooseDevices(world.ctx().get<config::AppSettings>()))) SubmitSnapshot(world);
 }
 
 void PathTracingSystem::FallBackToCpu(world::World& world) {
@@ -132,38 +129,45 @@ void PathTracingSystem::FallBackToCpu(world::World& world) {
 }
 
 void PathTracingSystem::HandleEngineRequests(world::World& world) {
-  HandleRequest<world::StartRenderingRequest>(world, [&](const auto&) {
-    if (!engine_->IsRenderingStarted()) engine_->Start();
-  });
-  HandleRequest<world::PauseRenderingRequest>(world, [&](const auto&) {
-    if (status_->GetRenderState() == world::RenderState::kRendering) engine_->Pause();
-  });
-  HandleRequest<world::ResumeRenderingRequest>(world, [&](const auto&) {
-    if (status_->GetRenderState() == world::RenderState::kPaused) engine_->Resume();
-  });
-  HandleRequest<world::DumpShaderGraphsInDotFormatRequest>(
-      world, [&](const auto& request) { engine_->WriteShaderGraphsInDotFormat(request.path); });
+  using world::RenderState;
+  if (world::TakeRequest<world::StartRenderingRequest>(world)) engine_->Start();
+  if (world::TakeRequest<world::PauseRenderingRequest>(world) && status_->GetRenderState() == RenderState::kRendering) {
+    engine_->Pause();
+  }
+  if (world::TakeRequest<world::ResumeRenderingRequest>(world) && status_->GetRenderState() == RenderState::kPaused) {
+    engine_->Resume();
+  }
+  if (const auto request = world::TakeRequest<world::DumpShaderGraphsInDotFormatRequest>(world)) {
+    engine_->WriteShaderGraphsInDotFormat(request->path);
+  }
 }
 
 void PathTracingSystem::HandlePicks(world::World& world) {
-  HandleRequest<world::DofPickRequest>(world, [&](const auto& request) {
-    const auto pick = engine_->Pick(request.pixel);
+  // In a large scene the first pick waits some frames in the context, so that the window and the host go on.
+  if (!IsAnyWaiting<world::DofPickRequest, world::InfoPickRequest, world::ProbePickRequest, world::MaterialPickRequest,
+                    world::NearClipPickRequest>(world) ||
+      !engine_->GetReadyToPick()) {
+    return;
+  }
+
+  if (const auto request = world::TakeRequest<world::DofPickRequest>(world)) {
+    const auto pick = engine_->Pick(request->pixel);
     if (pick && pick->hit) SetCameraDistance(world, *pick, &world::Camera::perspective_focal_distance);
-  });
-  HandleRequest<world::InfoPickRequest>(world, [&](const auto& request) {
-    if (const auto pick = engine_->Pick(request.pixel)) world.ctx().insert_or_assign(*pick);
-  });
-  HandleRequest<world::ProbePickRequest>(world, [&](const auto& request) {
-    world.ctx().insert_or_assign(world::ProbePickResult{request.pixel, engine_->Pick(request.pixel)});
-  });
-  HandleRequest<world::MaterialPickRequest>(world, [&](const auto& request) {
-    const auto pick = engine_->Pick(request.pixel);
+  }
+  if (const auto request = world::TakeRequest<world::InfoPickRequest>(world)) {
+    if (const auto pick = engine_->Pick(request->pixel)) world.ctx().insert_or_assign(*pick);
+  }
+  if (const auto request = world::TakeRequest<world::ProbePickRequest>(world)) {
+    world.ctx().insert_or_assign(world::ProbePickResult{request->pixel, engine_->Pick(request->pixel)});
+  }
+  if (const auto request = world::TakeRequest<world::MaterialPickRequest>(world)) {
+    const auto pick = engine_->Pick(request->pixel);
     if (pick && pick->hit) world::SelectMaterial(world, pick->material);
-  });
-  HandleRequest<world::NearClipPickRequest>(world, [&](const auto& request) {
-    const auto pick = engine_->Pick(request.pixel);
+  }
+  if (const auto request = world::TakeRequest<world::NearClipPickRequest>(world)) {
+    const auto pick = engine_->Pick(request->pixel);
     if (pick && pick->hit) SetCameraDistance(world, *pick, &world::Camera::near_clip_depth);
-  });
+  }
 }
 
 void PathTracingSystem::HandleSceneUpdate(world::World& world) {
@@ -174,6 +178,22 @@ void PathTracingSystem::UpdatePathTracingResult(world::World& world) {
   const auto& state = world.ctx().insert_or_assign(status_->Get());
   auto& output = world.ctx().get<world::PathTraceOutput>();
 
+  // While edits keep coming, each frame is overtaken before it is seen. It is shown under its own level, and not as
+  // done.
+  const auto overtaken = status_->TakeOvertakenFrame();
+  if (overtaken && !state.frame.image && overtaken->update_level < state.update_level &&
+      overtaken->update_level > shown_level_) {
+    shown_level_ = overtaken->update_level;
+    const auto samples = static_cast<std::uint64_t>(std::min(overtaken->samples, overtaken->target_samples - 1));
+    output = {.image = overtaken->image,
+              .stats = {.scene_update_level = shown_level_,
+                        .samples = samples,
+                        .target_samples = static_cast<std::uint64_t>(overtaken->target_samples),
+                        .gpu = output.stats.gpu},
+              .size = overtaken->size};
+    return;
+  }
+
   // A frame of an older scene is never shown as the new one. The engine's reports are all of the level it is at.
   if (output.stats.scene_update_level < state.update_level) {
     output = {};
@@ -182,6 +202,7 @@ void PathTracingSystem::UpdatePathTracingResult(world::World& world) {
   }
   if (!state.frame.image) return;
 
+  shown_level_ = state.update_level;
   output.image = state.frame.image;
   output.size = state.frame.size;
   output.stats.samples = state.frame.samples;

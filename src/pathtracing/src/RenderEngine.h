@@ -39,6 +39,8 @@ class RenderEngine {
   void Resume() { thread_.Resume(); }
   bool IsPaused() const { return thread_.IsPaused(); }
 
+  // False while a pick would take long. What it needs is then being built on another thread.
+  bool GetReadyToPick() { return thread_.GetReadyToPick(); }
   // Empty while the engine is stopped.
   std::optional<world::PickingResult> Pick(const cgmath::Tuple2<int>& pixel) const { return thread_.Pick(pixel); }
   void WriteShaderGraphsInDotFormat(const util::Path& folder) const { thread_.WriteShaderGraphsInDotFormat(folder); }

@@ -16,6 +16,8 @@ namespace {
 // How long a request to stop may go unnoticed.
 constexpr std::chrono::milliseconds kPollInterval{5};
 
+constexpr std::chrono::milliseconds kLongestWaitForPicks{30};
+
 }  // namespace
 
 RenderThread::RenderThread(std::set<RenderDevice> devices, const Observers& observers)
@@ -67,6 +69,26 @@ bool RenderThread::IsPaused() const {
   return paused_;
 }
 
+bool RenderThread::GetReadyToPick() {
+  if (!IsRunning()) return true;
+  if (pick_preparation_.valid()) {
+    if (pick_preparation_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+    // Also when the scene has changed again: a pick during a drag must get its turn.
+    pick_preparation_ = {};
+    return true;
+  }
+
+  // The auto focus may be at the same work.
+  const std::unique_lock lock(picking_mutex_, kLongestWaitForPicks);
+  if (!lock) return false;
+  if (picking_kernel_.CanPickQuickly()) return true;
+  pick_preparation_ = std::async(std::launch::async, [this] {
+    const std::lock_guard preparing(picking_mutex_);
+    picking_kernel_.Prepare();
+  });
+  return false;
+}
+
 std::optional<world::PickingResult> RenderThread::Pick(const cgmath::Tuple2<int>& pixel) const {
   if (!IsRunning()) return std::nullopt;
   std::lock_guard lock(picking_mutex_);
@@ -87,15 +109,19 @@ void RenderThread::Run() {
   }
 
   EndSession();
+  answered_level_ = taken_level_.load();
   std::lock_guard lock(mutex_);
   paused_ = false;
 }
 
 std::optional<RenderThread::Update> RenderThread::TakeNewestUpdate() {
   std::unique_lock lock(mutex_);
-  if (!wake_up_.wait_for(lock, kPollInterval, [this] { return waiting_ && !paused_; })) return std::nullopt;
+  if (!wake_up_.wait_for(lock, kPollInterval,
+                         [this] { return waiting_ && !paused_ && answered_level_ >= taken_level_; }))
+    return std::nullopt;
 
   std::optional<Update> update = std::exchange(waiting_, std::nullopt);
+  taken_level_ = update->level;
   if (const int skipped = std::exchange(skipped_updates_, 0))
     spdlog::debug("Skipping {} outdated scene updates", skipped);
 
@@ -125,7 +151,7 @@ void RenderThread::Render(const Update& update) {
     // The session holds half of the snapshot and would take it for the whole.
     EndSession();
     spdlog::error("Render failed: {}", error.what());
-    Notify(&IRenderEngineObserver::OnRenderFailed, OnRenderFailedData{update.level, error.what()});
+    OnRenderFailed({update.level, error.what()});
   }
 }
 
@@ -161,6 +187,22 @@ std::shared_ptr<const world::Camera> RenderThread::Focus(const std::shared_ptr<c
     focused_camera_ = std::move(focused);
   }
   return focused_camera_;
+}
+
+void RenderThread::OnFrameDone(const OnFrameDoneData& data) {
+  Notify(&IRenderEngineObserver::OnFrameDone, data);
+  OnAnswered(data.update_level);
+}
+
+void RenderThread::OnRenderFailed(const OnRenderFailedData& data) {
+  Notify(&IRenderEngineObserver::OnRenderFailed, data);
+  // A failed session answers nothing any more.
+  OnAnswered(taken_level_);
+}
+
+void RenderThread::OnAnswered(std::uint32_t update_level) {
+  answered_level_ = update_level;
+  wake_up_.notify_one();
 }
 
 void RenderThread::StartSession() {

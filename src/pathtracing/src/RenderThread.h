@@ -3,6 +3,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
+#include <future>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -45,6 +46,7 @@ class RenderThread final : public IRenderSessionObserver {
   void Resume();
   bool IsPaused() const;
 
+  bool GetReadyToPick();
   std::optional<world::PickingResult> Pick(const cgmath::Tuple2<int>& pixel) const;
   void WriteShaderGraphsInDotFormat(const util::Path& folder) const;
 
@@ -61,10 +63,11 @@ class RenderThread final : public IRenderSessionObserver {
   std::shared_ptr<const world::Camera> Focus(const std::shared_ptr<const world::Camera>& camera);
   void StartSession();
   void EndSession();
+  void OnAnswered(std::uint32_t update_level);
 
-  void OnFrameDone(const OnFrameDoneData& data) override { Notify(&IRenderEngineObserver::OnFrameDone, data); }
+  void OnFrameDone(const OnFrameDoneData& data) override;
   void RenderDone(const OnRenderDoneData& data) override { Notify(&IRenderEngineObserver::RenderDone, data); }
-  void OnRenderFailed(const OnRenderFailedData& data) override { Notify(&IRenderEngineObserver::OnRenderFailed, data); }
+  void OnRenderFailed(const OnRenderFailedData& data) override;
   void OnLoadingKernels(const KernelLoadingData& data) override {
     Notify(&IRenderEngineObserver::OnLoadingKernels, data);
   }
@@ -94,8 +97,14 @@ class RenderThread final : public IRenderSessionObserver {
   std::shared_ptr<const world::Camera> scene_camera_;
   std::shared_ptr<const world::Camera> focused_camera_;
 
-  mutable std::mutex picking_mutex_;
+  // The next snapshot waits for the first frame of the last one. Otherwise edits that keep coming would leave the
+  // session no time to show any.
+  std::atomic<std::uint32_t> taken_level_ = 0;
+  std::atomic<std::uint32_t> answered_level_ = 0;
+
+  mutable std::timed_mutex picking_mutex_;
   PickingKernel picking_kernel_;
+  std::future<void> pick_preparation_;  // ends before the kernel does
 };
 
 }  // namespace engine

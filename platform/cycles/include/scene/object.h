@@ -18,6 +18,9 @@ class Object : public Node {
   Shader* shader = nullptr;
   int visibility = kVisibleToAll;
 
+  // Unlike the place in the scene's list it stays while others are deleted, so that what was built from them stays too.
+  std::uint32_t instance_index = 0;
+
   void tag_update(Scene* scene);
 
   static constexpr int kVisibleToAll = 0x7ff;

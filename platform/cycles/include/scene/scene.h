@@ -72,6 +72,7 @@ class Scene {
     } else {
       add(list<T>(), node);
     }
+    if constexpr (std::is_same_v<T, Object>) node->instance_index = take_instance_index();
     return node;
   }
 
@@ -86,6 +87,9 @@ class Scene {
   void delete_nodes(const std::set<T*>& nodes, const Scene*) {
     for (T* node : nodes) delete_node(node);
   }
+
+  // More than any object's instance index.
+  std::size_t instance_count() const { return objects.size() + free_instance_indices_.size(); }
 
   // Logs how long each part of an update takes.
   void enable_update_stats() { update_stats = true; }
@@ -105,6 +109,9 @@ class Scene {
   }
   template <class T>
   static void remove(std::vector<T*>& nodes, T* node);
+  std::uint32_t take_instance_index();
+
+  std::vector<std::uint32_t> free_instance_indices_;
 };
 
 }  // namespace ccl

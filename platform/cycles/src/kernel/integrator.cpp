@@ -57,6 +57,14 @@ float3 Clamp(float3 light, float limit) {
   return limit > 0 && sum > 3 * limit ? light * (3 * limit / sum) : light;
 }
 
+bool Transmits(const ClosureList& closures) {
+  return std::any_of(closures.closures, closures.closures + closures.size, [](const Closure& closure) {
+    const ClosureType type = closure.type;
+    return type == ClosureType::kTranslucent || type == ClosureType::kRefraction || type == ClosureType::kGlass;
+  });
+}
+
+// Unidirectional path tracing (Kajiya, 1986) with next-event estimation.
 class Path {
  public:
   Path(const RenderScene& scene, const Sampler& sampler, ShadingSpace& space)
@@ -135,18 +143,19 @@ class Path {
           bounces_ > 0 && std::isfinite(pdf_) ? scene_.lights.TrianglePdf(from_, hit, ray_.direction) : 0;
       Add(closures.emission * PowerHeuristic(pdf_, other));
     }
+    point.is_curved = dot(point.normal, point.geometric_normal) < 0.99999f && !Transmits(closures);
     if (closures.size > 0) NextEventEstimation(hit, program, point, random);
-    return GoOn(hit, program, point, choice, random[kSampleBsdfDirection]);
+    return SampleNextRay(hit, program, point, choice, random[kSampleBsdfDirection]);
   }
 
   static bool IsEmissive(const ShaderProgram& program) {
     return !is_zero(program.mean_emission) || !is_zero(program.mean_emission_behind);
   }
 
-  // Most paths that carry little are not scattered any further, and the others make up for them. The light that they
-  // have already met, and what lies behind transparent surfaces, still counts for all. Under a bright sky, which only
-  // scattered rays find, more of them are worth to go on; among many lights fewer are. What is left of `pick` comes
-  // back evenly spread again.
+  // Arvo and Kirk, 1990. Most paths that carry little are not scattered any further, and the others make up for them.
+  // The light that they have already met, and what lies behind transparent surfaces, still counts for all. Under a
+  // bright sky, which only scattered rays find, more of them are worth to go on; among many lights fewer are. What is
+  // left of `pick` comes back evenly spread again.
   void RussianRoulette(float& pick) {
     const float patience =
         mix(scene_.lights.AreMany() ? 0.8f : 1.25f, 3.0f, std::min(scene_.lights.background().Mean(), 1.0f));
@@ -172,7 +181,8 @@ class Path {
     Add(light * PowerHeuristic(pdf_, other));
   }
 
-  // Samples one light at the surface.
+  // Samples one light at the surface, weighted against the BSDF by multiple importance sampling (MIS; Veach and Guibas,
+  // 1995).
   void NextEventEstimation(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point,
                            const Sampler::Points& random) {
     const ClosureList& closures = space_.closures;
@@ -193,8 +203,13 @@ class Path {
     }
 
     PassedFaces passed;
-    Ray shadow;
-    passed.Leave(hit, program, point, sample.direction, shadow);
+    Ray shadow = SpawnRay(hit, program, point, sample.direction, Ray::kOutside, passed);
+    if (point.is_curved && sample.distance < kFarAway) {
+      // From another origin the same direction would end inside the light's own mesh.
+      const float3 to_light = point.position + sample.direction * sample.distance - shadow.origin;
+      sample.distance = len(to_light);
+      shadow.direction = safe_normalize(to_light, sample.direction);
+    }
     shadow.far_distance = sample.distance * 0.9999f;
     light *= Transmittance(scene_, shadow, passed, space_.lights);
     if (is_zero(light)) return;
@@ -203,7 +218,8 @@ class Path {
     --bounces_;
   }
 
-  bool GoOn(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float2 choice, float2 place) {
+  bool SampleNextRay(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float2 choice,
+                     float2 place) {
     const ClosureList& closures = space_.closures;
 
     // Straight through, or on to scattering.
@@ -233,7 +249,7 @@ class Path {
 
     from_ = ReceiverAt(point);
     pdf_ = sample.pdf;
-    passed_.Leave(hit, program, point, sample.outgoing, ray_);
+    ray_ = SpawnRay(hit, program, point, sample.outgoing, ray_.inside, passed_);
     ray_kind_ = sample.ray;
     lit_distance_ = 0;
     traveled_ += hit.distance;
@@ -255,13 +271,21 @@ class Path {
   }
 
   Receiver ReceiverAt(const ShadingPoint& point) const {
-    bool two_sided = false;
-    const ClosureList& closures = space_.closures;
-    for (int i = 0; i < closures.size; ++i) {
-      const ClosureType type = closures.closures[i].type;
-      two_sided |= type == ClosureType::kTranslucent || type == ClosureType::kRefraction || type == ClosureType::kGlass;
+    return {point.position, point.normal, Transmits(space_.closures)};
+  }
+
+  // The ray from a surface in a direction. Rays that graze a coarse, smooth mesh begin above its facets, which would
+  // otherwise cast a staircase of shadows on each other.
+  Ray SpawnRay(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float3 direction,
+               uint32_t inside, PassedFaces& passed) const {
+    constexpr float kGrazing = 0.1f;
+    Ray ray{.inside = inside};
+    passed.Leave(hit, program, point, direction, ray);
+    const float cosine = dot(point.geometric_normal, direction);
+    if (point.is_curved && cosine < kGrazing) {
+      ray.origin += scene_.surfaces.TerminatorOffset(hit, point) * saturate(1 - cosine / kGrazing);
     }
-    return {point.position, point.normal, two_sided};
+    return ray;
   }
 
   float Footprint(float length) const {

@@ -1,6 +1,5 @@
 #include "kernel/path_tracer.h"
 
-#include <immintrin.h>
 #include <tbb/parallel_for.h>
 #include <tbb/task_arena.h>
 
@@ -10,6 +9,7 @@
 #include <chrono>
 #include <vector>
 
+#include "kernel/flush_to_zero.h"
 #include "kernel/integrator.h"
 
 namespace ccl {
@@ -18,19 +18,7 @@ namespace {
 constexpr int kTileSize = 16;
 
 // A preview takes no longer than about this.
-constexpr double kPreviewSeconds = 0.05;
-
-// Numbers too small for a normal float cost a hundred times the time of others and nobody sees them.
-class FlushToZero {
- public:
-  FlushToZero() : before_(_mm_getcsr()) { _mm_setcsr(before_ | 0x8040); }
-  ~FlushToZero() { _mm_setcsr(before_); }
-  FlushToZero(const FlushToZero&) = delete;
-  FlushToZero& operator=(const FlushToZero&) = delete;
-
- private:
-  unsigned before_;
-};
+constexpr double kPreviewSeconds = 0.03;
 
 // Offset from the middle of a pixel, spread like the filter.
 float2 FilterOffset(const FilmData& film, float2 u) {
@@ -59,16 +47,9 @@ uint16_t ToHalf(float value) {
 }  // namespace
 
 struct PathTracer::State {
-  explicit State(int thread_count)
-      : device(rtcNewDevice(nullptr)), arena(thread_count > 0 ? thread_count : tbb::task_arena::automatic) {}
-  ~State() {
-    scene.reset();
-    background.reset();
-    geometry.reset();
-    rtcReleaseDevice(device);
-  }
+  explicit State(int thread_count) : arena(thread_count > 0 ? thread_count : tbb::task_arena::automatic) {}
 
-  RTCDevice device;
+  EmbreeDevice device;  // outlives the geometry
   tbb::task_arena arena;
 
   std::shared_ptr<const TracedGeometry> geometry;
@@ -152,7 +133,7 @@ PathTracer::~PathTracer() = default;
 
 bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::atomic<bool>& cancelled) {
   State& s = *state_;
-  s.scene.reset();
+  const std::unique_ptr<const RenderScene> previous = std::move(s.scene);
   return s.arena.execute([&] {
     auto geometry = TracedGeometry::Build(s.device, *scene, s.geometry, cancelled);
     if (!geometry) return false;
@@ -168,7 +149,7 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
     s.tile_samples.assign(size_t(s.tiles_x) * ((s.height + kTileSize - 1) / kTileSize), 0);
     s.preview.clear();
     s.samples = 0;
-    s.scene = std::make_unique<RenderScene>(std::move(scene), s.geometry, s.background);
+    s.scene = std::make_unique<RenderScene>(std::move(scene), s.geometry, s.background, previous.get());
     return true;
   });
 }

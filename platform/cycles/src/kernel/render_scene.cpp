@@ -8,11 +8,11 @@
 namespace ccl {
 
 RenderScene::RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,
-                         std::shared_ptr<const EnvironmentLight> background)
+                         std::shared_ptr<const EnvironmentLight> background, const RenderScene* previous)
     : data(std::move(scene)),
       geometry(std::move(triangles)),
       surfaces(*data),
-      lights(*data, surfaces, std::move(background)),
+      lights(*data, surfaces, std::move(background), previous ? &previous->lights : nullptr),
       has_transparency(std::any_of(data->shaders.begin(), data->shaders.end(),
                                    [](const auto& program) { return program && program->has_transparency; })),
       pixel_footprint(PixelFootprint(data->camera)) {}

@@ -13,8 +13,9 @@ struct RenderScene {
   bool has_transparency;  // some surface may let shadow rays through
   float pixel_footprint;
 
+  // Takes over from `previous`, which may be null, what did not change.
   RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,
-              std::shared_ptr<const EnvironmentLight> background);
+              std::shared_ptr<const EnvironmentLight> background, const RenderScene* previous);
 
   const ShaderProgram& ProgramOf(uint32_t instance, uint32_t triangle) const;
 };

@@ -44,6 +44,13 @@ void Scene::remove(std::vector<T*>& nodes, T* node) {
   nodes.pop_back();
 }
 
+std::uint32_t Scene::take_instance_index() {
+  if (free_instance_indices_.empty()) return static_cast<std::uint32_t>(objects.size() - 1);
+  const std::uint32_t index = free_instance_indices_.back();
+  free_instance_indices_.pop_back();
+  return index;
+}
+
 void Scene::delete_node(Mesh* node) {
   remove(geometry, static_cast<Geometry*>(node));
   delete node;
@@ -55,7 +62,9 @@ void Scene::delete_node(Light* node) {
 }
 
 void Scene::delete_node(Object* node) {
+  free_instance_indices_.push_back(node->instance_index);
   remove(objects, node);
+  if (objects.empty()) free_instance_indices_ = {};
   delete node;
 }
 

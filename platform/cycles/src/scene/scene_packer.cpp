@@ -1,6 +1,7 @@
 #include "scene/scene_packer.h"
 
 #include <tbb/blocked_range.h>
+#include <tbb/concurrent_vector.h>
 #include <tbb/parallel_for.h>
 #include <tbb/parallel_reduce.h>
 
@@ -197,21 +198,21 @@ void ScenePacker::PackObjects(Scene& scene) {
   if (instances_ && !meshes_moved_ && objects.size() == object_count_ && !AnyModified(objects)) return;
   object_count_ = objects.size();
 
-  auto instances = std::make_shared<std::vector<InstanceData>>(objects.size());
+  auto instances = std::make_shared<std::vector<InstanceData>>(scene.instance_count());
+  tbb::concurrent_vector<const Object*> others;
   tbb::parallel_for(std::size_t{0}, objects.size(), [&](std::size_t i) {
     Object& object = *objects[i];
     const auto mesh = mesh_indices_.find(object.geometry);
-    (*instances)[i] = {.object_to_world = object.tfm,
-                       .mesh = mesh == mesh_indices_.end() ? InstanceData::kNoMesh : mesh->second,
-                       .visibility = static_cast<std::uint32_t>(object.visibility),
-                       .shader = object.shader ? object.shader->scene_index() : 0};
+    if (mesh == mesh_indices_.end()) others.push_back(&object);
+    (*instances)[object.instance_index] = {.object_to_world = object.tfm,
+                                           .mesh = mesh == mesh_indices_.end() ? InstanceData::kNoMesh : mesh->second,
+                                           .visibility = static_cast<std::uint32_t>(object.visibility),
+                                           .shader = object.shader ? object.shader->scene_index() : 0};
     object.clear_modified();
   });
 
-  light_objects_.clear();
-  for (std::size_t i = 0; i < objects.size(); ++i) {
-    if ((*instances)[i].mesh == InstanceData::kNoMesh) light_objects_.push_back(objects[i]);
-  }
+  light_objects_.assign(others.begin(), others.end());
+  std::ranges::sort(light_objects_, {}, &Object::instance_index);
   instances_ = std::move(instances);
 }
 

@@ -113,7 +113,8 @@ void Session::run() {
       state.changed.wait(lock,
                          [&] { return state.is_stopped || (!state.is_paused && (state.has_reset || !state.is_done)); });
       if (state.is_stopped) return;
-      has_reset = state.has_reset;
+      // Every reset shows a picture before the next is taken, or nothing would show during a drag.
+      has_reset = state.has_reset && (state.is_done || !state.needs_preview);
       state.interrupt = false;
     }
     try {

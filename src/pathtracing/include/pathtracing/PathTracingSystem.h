@@ -55,6 +55,7 @@ class PathTracingSystem final : public ISystem {
   std::unique_ptr<RenderEngine> engine_;
   world::AvailableRenderDevices available_devices_;
 
+  std::uint32_t shown_level_ = 0;  // of the last frame that was published
   bool fell_back_to_cpu_ = false;
   // How many snapshots the engine had begun when it got its present devices.
   std::uint32_t device_change_count_ = 0;

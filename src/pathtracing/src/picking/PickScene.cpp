@@ -69,6 +69,22 @@ void PickScene::Prepare() {
   bounds_ = instances_.empty() ? Bounds3f{{}, {}} : embree::EmbreeHelpers::GetSceneBounds(scene_.get());
 }
 
+bool PickScene::IsQuicklyPrepared() const {
+  constexpr std::size_t kFewObjects = 2'000, kFewTriangles = 50'000;
+  if (scene_) return true;
+  if (objects_->GetSize() > kFewObjects) return false;
+
+  std::unordered_set<const world::TriangleMesh*> unprepared;
+  std::size_t triangles = 0;
+  for (const auto& [id, object] : objects_->GetEntries()) {
+    const world::Mesh* mesh = object.visible ? meshes_->Find(object.mesh_id) : nullptr;
+    if (mesh && !mesh_scenes_.contains(mesh->mesh.get()) && unprepared.insert(mesh->mesh.get()).second) {
+      triangles += mesh->mesh->index.size();
+    }
+  }
+  return triangles <= kFewTriangles;
+}
+
 void PickScene::PrepareMesh(util::UUID id, MeshScene& entry) const {
   if (!world::HasValidIndices(*entry.mesh)) {
     spdlog::warn("Mesh {} has triangles with vertices that don't exist and can't be picked.", id);

@@ -48,6 +48,8 @@ class PickScene {
   void Update(const Meshes& meshes, const Objects& objects);
   // Makes the scene ready for what follows, unless it is.
   void Prepare();
+  // Whether that takes no more than a frame.
+  bool IsQuicklyPrepared() const;
 
   std::optional<Hit> Intersect(const PickRay& ray) const;
   // Zero for an empty scene.

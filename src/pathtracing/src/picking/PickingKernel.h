@@ -19,6 +19,10 @@ class PickingKernel {
  public:
   void Update(std::uint32_t scene_update_level, const world::RenderData& snapshot);
 
+  // The first pick after a change of the geometry builds what it needs, unless Prepare has.
+  bool CanPickQuickly() const { return scene_.IsQuicklyPrepared(); }
+  void Prepare() const { scene_.Prepare(); }
+
   // Looks through the top left corner of the pixel, which may lie outside the picture.
   std::optional<world::PickingResult> Pick(const cgmath::Tuple2<int>& pixel) const;
 

@@ -105,6 +105,10 @@ BsdfValue Evaluate(const Closure& closure, const ShadingPoint& point, float3 out
 
 bool GoesThrough(ClosureType type) { return type == ClosureType::kTranslucent || type == ClosureType::kRefraction; }
 
+bool IsAboveSurface(const ShadingPoint& point, float3 direction) {
+  return dot(point.geometric_normal, direction) > 0 || (point.is_curved && dot(point.normal, direction) > 0);
+}
+
 float TotalSampleWeight(const ClosureList& list) {
   float total = 0;
   for (int i = 0; i < list.size; ++i) total += list.closures[i].sample_weight;
@@ -114,8 +118,8 @@ float TotalSampleWeight(const ClosureList& list) {
 }  // namespace
 
 BsdfValue EvaluateBsdf(const ClosureList& list, const ShadingPoint& point, float3 outgoing) {
-  // What the true surface hides stays dark, whatever the shading normals say.
-  const bool reflects = dot(point.geometric_normal, outgoing) > 0;
+  // What the surface hides stays dark, whatever bump and normal maps say.
+  const bool reflects = IsAboveSurface(point, outgoing);
   BsdfValue sum;
   float total = 0;
   for (int i = 0; i < list.size; ++i) {
@@ -173,7 +177,7 @@ bool SampleBsdf(const ClosureList& list, const ShadingPoint& point, float pick, 
     }
   }
   sample.ray |= reflects ? kRayReflection : kRayTransmission;
-  if ((dot(point.geometric_normal, sample.outgoing) > 0) != reflects) return false;
+  if (IsAboveSurface(point, sample.outgoing) != reflects) return false;
 
   if (sample.is_delta) {
     const float chance = (reflects ? split.reflection_pick : 1 - split.reflection_pick) * closure.sample_weight / total;

@@ -3,7 +3,7 @@
 #include "kernel/bsdf/closure.h"
 #include "kernel/geometry/shading_point.h"
 
-// Light on its way through a surface, for all closures of a list together. Transparency is not part of it.
+// The BSDF: light on its way through a surface, for all closures of a list together. Transparency is not part of it.
 namespace ccl {
 
 struct BsdfValue {

@@ -28,18 +28,18 @@ class PassedFaces {
   void Leave(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float3 direction, Ray& ray) {
     count_ = 0;
     const float cosine = dot(point.geometric_normal, direction);
-    const bool goes_through = cosine < 0;
-    ray = {OffsetRayOrigin(point, goes_through ? -direction : direction), direction, 0, Ray().far_distance, ray.inside};
+    const bool goes_through = cosine < 0 && !point.is_curved;
+    ray = {OffsetRayOrigin(point, point.geometric_normal), direction, 0, Ray().far_distance, ray.inside};
     if (!goes_through) return;
     ray.inside = hit.instance;
-    // The neighbours of the face are just as near.
-    Add({hit.instance, hit.triangle, &program, 3 * PositionError(point) / -cosine});
+    Add({hit.instance, hit.triangle, &program, PositionError(point) / -cosine,
+         point.back_facing ? -direction : direction});
   }
 
   // Lets the ray go straight on through what it hit.
   void GoThrough(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, Ray& ray) {
     ray.inside = hit.instance;
-    Add({hit.instance, hit.triangle, &program, 0});
+    Add({hit.instance, hit.triangle, &program, 0, {}});
     const float cosine = std::max(std::abs(dot(point.geometric_normal, ray.direction)), 0.01f);
     ray.near_distance = std::max(hit.distance - PositionError(point) / cosine, ray.near_distance);
   }
@@ -50,7 +50,11 @@ class PassedFaces {
     for (int i = std::min(count_, kMost) - 1; i >= 0; --i) {
       const Face& face = faces_[i];
       if (face.instance != hit.instance) continue;
-      if (face.triangle == hit.triangle || (hit.distance < face.reach && face.program == &program)) return true;
+      if (face.triangle == hit.triangle) return true;
+      // Its neighbours are about as near. What faces the other way is the far side of a thin body, unless it is no
+      // further.
+      const bool is_neighbour = dot(hit.normal, face.inwards) < 0;
+      if (face.program == &program && hit.distance < face.distance * (is_neighbour ? 3 : 1.25f)) return true;
     }
     return false;
   }
@@ -59,7 +63,8 @@ class PassedFaces {
   struct Face {
     uint32_t instance, triangle;
     const ShaderProgram* program;
-    float reach;  // up to which distance all of the instance that is made of the same is left out
+    float distance;  // along a ray that begins before it, else 0
+    float3 inwards;  // the ray's direction or its opposite, whichever goes against the face's normal
   };
 
   void Add(const Face& face) { faces_[count_++ % kMost] = face; }

@@ -31,6 +31,9 @@ struct ShadingPoint {
   uint32_t ray = 0;      // RayKind bits
   float ray_length = 0;  // from where the ray last scattered; transparent surfaces don't count
   bool back_facing = false;
+  // The triangle stands for a curved surface that only reflects: light arrives from wherever the interpolated normal
+  // faces, also from below the triangle's own plane.
+  bool is_curved = false;
 
   float3 object_position;
   float3 object_normal;    // interpolated, unit, the mesh's own side

@@ -118,6 +118,23 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
   return point;
 }
 
+// The point is raised to the tangent planes of the three corners (Hanika, "Hacking the Shadow Terminator", 2021).
+float3 Surfaces::TerminatorOffset(const Hit& hit, const ShadingPoint& point) const {
+  const InstanceData& placed = instances_[hit.instance];
+  const Mesh& mesh = meshes_[placed.mesh];
+  const int* vertices = mesh.triangles + 3 * size_t{hit.triangle};
+  const float3 position =
+      Interpolate(mesh.positions[vertices[0]], mesh.positions[vertices[1]], mesh.positions[vertices[2]], hit);
+  float3 offsets[3];
+  for (int c = 0; c < 3; ++c) {
+    const float3 outwards = safe_normalize(PlaceNormal(placed.object_to_world, mesh.normals[vertices[c]]));
+    const float3 normal = point.back_facing ? -outwards : outwards;
+    const float3 to_corner = transform_direction(placed.object_to_world, mesh.positions[vertices[c]] - position);
+    offsets[c] = normal * std::max(dot(to_corner, normal), 0.0f);
+  }
+  return Interpolate(offsets[0], offsets[1], offsets[2], hit);
+}
+
 float3 Surfaces::ObjectNormal(const Mesh& mesh, uint32_t triangle) {
   const int* vertices = mesh.triangles + 3 * size_t{triangle};
   const float3 a = mesh.positions[vertices[0]];

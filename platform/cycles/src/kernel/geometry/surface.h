@@ -31,6 +31,9 @@ class Surfaces {
   ShadingPoint Shade(const Ray& ray, const Hit& hit, const ShaderProgram& program, float footprint,
                      bool only_through = false) const;
 
+  // From a point of a smooth triangle to above the curved surface that its normals describe; zero where that is hollow.
+  float3 TerminatorOffset(const Hit& hit, const ShadingPoint& point) const;
+
   // Only what the surface lets straight through and sends out.
   void ShadeThrough(const Ray& ray, const Hit& hit, const ShaderProgram& program, uint32_t ray_kind, float ray_length,
                     ClosureList& result) const;

@@ -3,67 +3,35 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
-#include <cstring>
 #include <limits>
 #include <map>
-#include <tuple>
 
 namespace ccl {
 namespace {
 
-// Meshes with more triangles than this, all their instances counted, get a tree of their own.
-constexpr size_t kLargestStillMesh = 200'000;
-// The still tree is built anew in full when one of its objects moves, so its size is limited.
-constexpr size_t kLargestStillTree = 4'000'000;
+// Meshes with more triangles than this, all their instances counted, are instanced.
+constexpr size_t kLargestFlattenedMesh = 200'000;
+// Flattening copies vertices, and is done anew in full after large edits, so it is limited.
+constexpr size_t kMostFlattenedTriangles = 4'000'000;
+// Up to these sizes a hierarchy is built faster than anybody notices, and one is traced faster than two.
+constexpr size_t kFewTriangles = 20'000, kFewInstances = 2'000;
 
-size_t CountTriangles(const SharedArray<int>& triangles) { return triangles ? triangles->size() / 3 : 0; }
+size_t CountTriangles(const MeshData& mesh) {
+  return mesh.triangles && mesh.positions && !mesh.positions->empty() ? mesh.triangles->size() / 3 : 0;
+}
 
 bool IsFinite(const Transform& t) {
   float sum = 0;
-  for (const float4& row : {t.x, t.y, t.z})
+  for (const float4& row : {t.x, t.y, t.z}) {
     sum += std::abs(row.x) + std::abs(row.y) + std::abs(row.z) + std::abs(row.w);
+  }
   return std::isfinite(sum);
 }
 
-float Volume(const Transform& t) {
+float Determinant(const Transform& t) {
   return dot(transform_column(t, 0), cross(transform_column(t, 1), transform_column(t, 2)));
 }
-bool IsFlat(const Transform& t) { return !std::isfinite(1 / Volume(t)); }
-bool IsMirrored(const Transform& t) { return Volume(t) < 0; }
-
-bool StopWhenCancelled(void* cancelled, double) { return !*static_cast<const std::atomic<bool>*>(cancelled); }
-
-// Embree reads 16 bytes for every element, beyond the end of the last one: arrays without that room are copied.
-template <typename T>
-void LendBuffer(RTCGeometry geometry, RTCBufferType type, RTCFormat format, const std::vector<T>& data, size_t count) {
-  if (data.capacity() > data.size()) {
-    rtcSetSharedGeometryBuffer(geometry, type, 0, format, data.data(), 0, 12, count);
-  } else {
-    std::memcpy(rtcSetNewGeometryBuffer(geometry, type, 0, format, 12, count), data.data(), 12 * count);
-  }
-}
-
-void SetTriangles(RTCGeometry geometry, const std::vector<int>& triangles, size_t vertex_count) {
-  const size_t count = triangles.size() / 3;
-  const auto is_valid = [&](int vertex) { return vertex >= 0 && static_cast<size_t>(vertex) < vertex_count; };
-  if (std::all_of(triangles.begin(), triangles.end(), is_valid)) {
-    LendBuffer(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, triangles, count);
-    return;
-  }
-  // A triangle without an area is never hit.
-  auto* own =
-      static_cast<int*>(rtcSetNewGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 12, count));
-  for (size_t i = 0; i < count; ++i) {
-    const int* corners = &triangles[3 * i];
-    const bool keep = is_valid(corners[0]) && is_valid(corners[1]) && is_valid(corners[2]);
-    for (int c = 0; c < 3; ++c) own[3 * i + c] = keep ? corners[c] : 0;
-  }
-}
-
-// From the number of an instance in its tree to that in placed_, where those of the tree begin at `first`.
-uint32_t ToPlaced(uint32_t instance, size_t first) {
-  return instance == RTC_INVALID_GEOMETRY_ID ? instance : instance + static_cast<uint32_t>(first);
-}
+bool IsSingular(const Transform& t) { return !std::isfinite(1 / Determinant(t)); }
 
 RTCRay MakeRay(const Ray& ray, uint32_t visibility) {
   const float3 o = ray.origin, d = ray.direction;
@@ -72,232 +40,191 @@ RTCRay MakeRay(const Ray& ray, uint32_t visibility) {
 
 }  // namespace
 
-// An Embree scene and the arrays that it reads.
-struct TracedGeometry::Tree {
-  RTCScene scene;
-  SharedArray<float3> positions;
-  SharedArray<int> triangles;
-  std::vector<std::shared_ptr<const Tree>> instanced;
-
-  explicit Tree(RTCDevice device) : scene(rtcNewScene(device)) {
-    rtcSetSceneFlags(scene, RTC_SCENE_FLAG_ROBUST | RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION);
-  }
-  Tree(const Tree&) = delete;
-  Tree& operator=(const Tree&) = delete;
-  ~Tree() { rtcReleaseScene(scene); }
-
-  void Attach(RTCGeometry geometry, uint32_t id) {
-    rtcAttachGeometryByID(scene, geometry, id);
-    rtcReleaseGeometry(geometry);
-  }
-
-  bool Commit(const std::atomic<bool>& cancelled) {
-    rtcSetSceneProgressMonitorFunction(scene, StopWhenCancelled, const_cast<std::atomic<bool>*>(&cancelled));
-    rtcCommitScene(scene);
-    rtcSetSceneProgressMonitorFunction(scene, nullptr, nullptr);
-    return !cancelled;
-  }
-};
-
-bool TracedGeometry::Placement::operator<(const Placement& other) const {
-  const auto key = [](const Placement& p) { return std::tuple(p.positions.get(), p.triangles.get(), p.visibility); };
-  if (key(*this) != key(other)) return key(*this) < key(other);
-  return std::memcmp(&object_to_world, &other.object_to_world, sizeof(Transform)) < 0;
-}
-
-std::shared_ptr<const TracedGeometry> TracedGeometry::Build(RTCDevice device, const SceneData& scene,
+std::shared_ptr<const TracedGeometry> TracedGeometry::Build(EmbreeDevice& device, const SceneData& scene,
                                                             std::shared_ptr<const TracedGeometry> previous,
                                                             const std::atomic<bool>& cancelled) {
   auto geometry = std::make_shared<TracedGeometry>();
   TracedGeometry& g = *geometry;
-  g.instances_ = scene.instances;
+  g.instances_ = scene.instances ? scene.instances : std::make_shared<std::vector<InstanceData>>();
   for (const MeshData& mesh : scene.meshes) g.meshes_.emplace_back(mesh.positions, mesh.triangles);
   if (previous && previous->instances_ == g.instances_ && previous->meshes_ == g.meshes_) return previous;
 
-  const size_t instance_count = scene.instances ? scene.instances->size() : 0;
-  std::vector<size_t> users(scene.meshes.size(), 0);
-  for (size_t i = 0; i < instance_count; ++i) {
-    if (const uint32_t mesh = (*scene.instances)[i].mesh; mesh < users.size()) ++users[mesh];
-  }
-
-  // Tell what may stand still from what needs a tree of its own.
-  size_t still_triangles = 0;
-  std::vector<Placement> still;
-  for (size_t i = 0; i < instance_count; ++i) {
-    const InstanceData& instance = (*scene.instances)[i];
-    if (instance.mesh >= scene.meshes.size() || !IsFinite(instance.object_to_world)) continue;
-    const MeshData& mesh = scene.meshes[instance.mesh];
-    const size_t triangles = CountTriangles(mesh.triangles);
-    if (triangles == 0 || !mesh.positions || mesh.positions->empty()) continue;
-
-    // Flattened objects can't be instances: a ray has no counterpart in their space.
-    const bool is_small = triangles * users[instance.mesh] <= kLargestStillMesh;
-    if ((is_small || IsFlat(instance.object_to_world)) && still_triangles + triangles <= kLargestStillTree) {
-      still_triangles += triangles;
-      still.push_back({mesh.positions, mesh.triangles, instance.object_to_world, instance.visibility,
-                       static_cast<uint32_t>(i), IsMirrored(instance.object_to_world)});
-    } else if (!IsFlat(instance.object_to_world)) {
-      g.placed_.push_back(static_cast<uint32_t>(i));
-    }
-  }
-  std::sort(still.begin(), still.end());
-
-  // After a small edit only what has not moved stays in the still tree.
-  if (previous && previous->still_tree_) {
-    std::vector<Placement> kept, moved;
-    std::set_intersection(still.begin(), still.end(), previous->still_.begin(), previous->still_.end(),
-                          std::back_inserter(kept));
-    std::set_difference(still.begin(), still.end(), previous->still_.begin(), previous->still_.end(),
-                        std::back_inserter(moved));
-    size_t moved_triangles = 0;
-    for (const Placement& placement : moved) moved_triangles += CountTriangles(placement.triangles);
-    const bool can_place = std::none_of(moved.begin(), moved.end(),
-                                        [](const Placement& placement) { return IsFlat(placement.object_to_world); });
-    if (can_place && moved_triangles * 4 <= still_triangles) {
-      still = std::move(kept);
-      for (const Placement& placement : moved) g.placed_.push_back(placement.instance);
-      if (still.size() == previous->still_.size()) g.still_tree_ = previous->still_tree_;
-    }
-  }
-  g.still_ = std::move(still);
-
-  if (!g.still_tree_ && !g.still_.empty()) {
-    auto tree = std::make_shared<Tree>(device);
-    std::vector<RTCGeometry> parts(g.still_.size());
-    tbb::parallel_for(size_t{0}, parts.size(), [&](size_t i) {
-      const Placement& placement = g.still_[i];
-      const std::vector<float3>& positions = *placement.positions;
-      parts[i] = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
-      auto* placed = static_cast<float3*>(rtcSetNewGeometryBuffer(parts[i], RTC_BUFFER_TYPE_VERTEX, 0,
-                                                                  RTC_FORMAT_FLOAT3, sizeof(float3), positions.size()));
-      for (size_t v = 0; v < positions.size(); ++v)
-        placed[v] = transform_point(placement.object_to_world, positions[v]);
-      SetTriangles(parts[i], *placement.triangles, positions.size());
-      rtcSetGeometryMask(parts[i], placement.visibility);
-      rtcCommitGeometry(parts[i]);
-    });
-    for (size_t i = 0; i < parts.size(); ++i) tree->Attach(parts[i], static_cast<uint32_t>(i));
-    if (!tree->Commit(cancelled)) return nullptr;
-    g.still_tree_ = std::move(tree);
-  }
-
-  // Trees of single meshes, from the previous snapshot where it had them.
-  g.mesh_trees_.resize(scene.meshes.size());
-  std::map<std::pair<const void*, const void*>, std::shared_ptr<const Tree>> known;
+  g.FindUnchanged(scene, previous.get());
   if (previous) {
-    for (const auto& tree : previous->mesh_trees_) {
-      if (tree) known[{tree->positions.get(), tree->triangles.get()}] = tree;
-    }
+    for (const Home home : {kFlattened, kInstanced}) g.groups_[home] = previous->groups_[home];
   }
-  std::vector<std::pair<const MeshData*, std::shared_ptr<Tree>>> unknown;
-  for (const uint32_t instance : g.placed_) {
-    const uint32_t index = (*scene.instances)[instance].mesh;
-    if (g.mesh_trees_[index]) continue;
-    const MeshData& mesh = scene.meshes[index];
-    auto& tree = known[{mesh.positions.get(), mesh.triangles.get()}];
-    if (!tree) tree = unknown.emplace_back(&mesh, std::make_shared<Tree>(device)).second;
-    g.mesh_trees_[index] = tree;
-  }
-  tbb::parallel_for(size_t{0}, unknown.size(), [&](size_t i) {
-    const MeshData& mesh = *unknown[i].first;
-    Tree& tree = *unknown[i].second;
-    tree.positions = mesh.positions;
-    tree.triangles = mesh.triangles;
-    const RTCGeometry part = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
-    LendBuffer(part, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, *mesh.positions, mesh.positions->size());
-    SetTriangles(part, *mesh.triangles, mesh.positions->size());
-    rtcCommitGeometry(part);
-    tree.Attach(part, 0);
-    tree.Commit(cancelled);
-  });
-  if (cancelled) return nullptr;
+  g.SettleFlattened(scene);
+  g.SettleInstanced();
 
-  if (g.SettlePlaced(previous.get())) {
-    g.placed_tree_ = previous->placed_tree_;
-  } else {
-    g.placed_tree_ = g.PlaceInstances(device, 0, g.settled_count_, cancelled);
+  std::array<std::vector<uint32_t>, kGroupCount> members;
+  for (uint32_t i = 0; i < g.homes_.size(); ++i) {
+    Home& home = g.homes_[i];
+    if (home == kMovedInstanced && IsSingular((*g.instances_)[i].object_to_world)) home = kMovedFlattened;
+    if (home != kNowhere && !g.groups_[home]) members[home].push_back(i);
   }
-  g.moving_tree_ = g.PlaceInstances(device, g.settled_count_, g.placed_.size(), cancelled);
+
+  const Bvh::Builder builder{device, cancelled};
+  g.BuildMeshes(builder, scene, previous.get());
+  for (const Home home : {kFlattened, kInstanced, kMovedFlattened, kMovedInstanced}) {
+    if (members[home].empty() || builder.MustStop()) continue;
+    auto group = std::make_shared<Group>(Group{.home = home, .instances = std::move(members[home])});
+    if (group->IsFlattened()) {
+      group->bvh = Bvh::Flattened(builder, scene, group->instances);
+      for (const uint32_t i : group->instances)
+        group->triangles += CountTriangles(scene.meshes[(*g.instances_)[i].mesh]);
+    } else {
+      group->bvh = Bvh::Instanced(builder, scene, group->instances, g.mesh_bvhs_);
+    }
+    g.groups_[home] = std::move(group);
+  }
+  device.ThrowIfFailed();
+
+  for (const auto& group : g.groups_) {
+    if (!group) continue;
+    const auto present = static_cast<size_t>(std::ranges::count(g.homes_, group->home));
+    g.traced_.push_back({group.get(), present < group->instances.size()});
+  }
   return cancelled ? nullptr : geometry;
 }
 
-bool TracedGeometry::SettlePlaced(const TracedGeometry* previous) {
-  settled_count_ = placed_.size();
-  if (!previous || !previous->placed_tree_) return false;
+void TracedGeometry::FindUnchanged(const SceneData& scene, const TracedGeometry* previous) {
+  homes_.resize(instances_->size());
+  tbb::parallel_for(size_t{0}, homes_.size(), [&](size_t i) {
+    const InstanceData& now = (*instances_)[i];
+    const bool is_traced =
+        now.mesh < meshes_.size() && CountTriangles(scene.meshes[now.mesh]) > 0 && IsFinite(now.object_to_world);
+    homes_[i] = is_traced ? kMovedInstanced : kNowhere;
+    if (!is_traced || !previous || i >= previous->homes_.size()) return;
 
-  std::vector<bool> was_settled(previous->instances_->size());
-  for (size_t i = 0; i < previous->settled_count_; ++i) was_settled[previous->placed_[i]] = true;
-  const auto stands = [&](uint32_t index) {
-    if (index >= was_settled.size() || !was_settled[index]) return false;
-    const InstanceData &now = (*instances_)[index], &before = (*previous->instances_)[index];
-    return now.object_to_world == before.object_to_world && now.visibility == before.visibility &&
-           meshes_[now.mesh] == previous->meshes_[before.mesh];
-  };
-  const auto moved = std::stable_partition(placed_.begin(), placed_.end(), stands);
-  const auto moved_count = static_cast<size_t>(placed_.end() - moved);
-  if (moved_count * 4 > placed_.size()) return false;
-  settled_count_ -= moved_count;
-  return settled_count_ == previous->settled_count_;
-}
-
-std::shared_ptr<const TracedGeometry::Tree> TracedGeometry::PlaceInstances(RTCDevice device, size_t begin, size_t end,
-                                                                           const std::atomic<bool>& cancelled) const {
-  if (begin == end || cancelled) return nullptr;
-  auto tree = std::make_shared<Tree>(device);
-  tree->instanced = mesh_trees_;
-  std::vector<RTCGeometry> parts(end - begin);
-  tbb::parallel_for(begin, end, [&](size_t i) {
-    const InstanceData& instance = (*instances_)[placed_[i]];
-    const RTCGeometry part = parts[i - begin] = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_INSTANCE);
-    rtcSetGeometryInstancedScene(part, mesh_trees_[instance.mesh]->scene);
-    rtcSetGeometryTransform(part, 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
-    rtcSetGeometryMask(part, instance.visibility);
-    rtcCommitGeometry(part);
+    const Home home = previous->homes_[i];
+    const InstanceData& before = (*previous->instances_)[i];
+    if ((home == kFlattened || home == kInstanced) && now.object_to_world == before.object_to_world &&
+        now.visibility == before.visibility && meshes_[now.mesh] == previous->meshes_[before.mesh]) {
+      homes_[i] = home;
+    }
   });
-  // Embree's tables are as long as the largest id.
-  for (size_t i = 0; i < parts.size(); ++i) tree->Attach(parts[i], static_cast<uint32_t>(i));
-  tree->Commit(cancelled);
-  return tree;
 }
 
-Hit TracedGeometry::MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
-                            float3 normal) const {
-  if (placed == RTC_INVALID_GEOMETRY_ID) {
-    const Placement& still = still_[geometry];
-    return {still.instance, triangle, u, v, distance, still.is_mirrored ? -normal : normal};
+void TracedGeometry::SettleFlattened(const SceneData& scene) {
+  std::vector<size_t> users(meshes_.size(), 0);
+  for (size_t i = 0; i < homes_.size(); ++i) {
+    if (homes_[i] != kNowhere) ++users[(*instances_)[i].mesh];
   }
-  const uint32_t instance = placed_[placed];
-  return {instance, triangle, u, v, distance, PlaceNormal((*instances_)[instance].object_to_world, normal)};
+
+  // What stands, and what would be better off with it.
+  size_t unchanged = 0, joining = 0;
+  std::vector<uint32_t> newcomers;
+  for (uint32_t i = 0; i < homes_.size(); ++i) {
+    if (homes_[i] == kFlattened) unchanged += CountTriangles(scene.meshes[(*instances_)[i].mesh]);
+  }
+  for (uint32_t i = 0; i < homes_.size(); ++i) {
+    if (homes_[i] != kMovedInstanced) continue;
+    const uint32_t mesh = (*instances_)[i].mesh;
+    const size_t triangles = CountTriangles(scene.meshes[mesh]);
+    if (triangles * users[mesh] > kLargestFlattenedMesh || unchanged + joining + triangles > kMostFlattenedTriangles) {
+      continue;
+    }
+    joining += triangles;
+    newcomers.push_back(i);
+  }
+
+  // A quarter more, or half of it gone, is worth the wait.
+  std::shared_ptr<const Group>& group = groups_[kFlattened];
+  if (group && group->triangles == unchanged && joining == 0) return;
+  if (group && unchanged + joining > kFewTriangles && joining * 3 <= unchanged && unchanged * 2 >= group->triangles) {
+    return;
+  }
+  group.reset();
+  for (const uint32_t i : newcomers) homes_[i] = kFlattened;
 }
 
+void TracedGeometry::SettleInstanced() {
+  const auto unchanged = static_cast<size_t>(std::ranges::count(homes_, kInstanced));
+  const auto joining = static_cast<size_t>(std::ranges::count(homes_, kMovedInstanced));
+
+  std::shared_ptr<const Group>& group = groups_[kInstanced];
+  if (group && group->instances.size() == unchanged && joining == 0) return;
+  if (group && unchanged + joining > kFewInstances && joining * 3 <= unchanged &&
+      unchanged * 2 >= group->instances.size()) {
+    return;
+  }
+  group.reset();
+  for (size_t i = 0; i < homes_.size(); ++i) {
+    if (homes_[i] == kMovedInstanced && !IsSingular((*instances_)[i].object_to_world)) homes_[i] = kInstanced;
+  }
+}
+
+void TracedGeometry::BuildMeshes(const Bvh::Builder& builder, const SceneData& scene, const TracedGeometry* previous) {
+  std::map<Shape, std::shared_ptr<const Bvh>> known;
+  for (size_t i = 0; previous && i < previous->meshes_.size(); ++i) {
+    if (previous->mesh_bvhs_[i]) known[previous->meshes_[i]] = previous->mesh_bvhs_[i];
+  }
+  std::vector<char> is_instanced(meshes_.size());
+  for (size_t i = 0; i < homes_.size(); ++i) {
+    if (homes_[i] == kInstanced || homes_[i] == kMovedInstanced) is_instanced[(*instances_)[i].mesh] = true;
+  }
+
+  // That of a hidden object is kept for when it is shown again.
+  mesh_bvhs_.resize(meshes_.size());
+  tbb::parallel_for(size_t{0}, meshes_.size(), [&](size_t i) {
+    if (const auto found = known.find(meshes_[i]); found != known.end()) {
+      mesh_bvhs_[i] = found->second;
+    } else if (is_instanced[i] && !builder.MustStop()) {
+      mesh_bvhs_[i] = Bvh::OfMesh(builder, scene.meshes[i]);
+    }
+  });
+}
+
+uint32_t TracedGeometry::Group::InstanceOf(const RTCHit& hit) const {
+  return instances[IsFlattened() ? hit.geomID : hit.instID[0]];
+}
+
+bool TracedGeometry::IsStale(const Group& group, const RTCHit& hit) const {
+  const uint32_t instance = group.InstanceOf(hit);
+  return instance >= homes_.size() || homes_[instance] != group.home;
+}
+
+Hit TracedGeometry::MakeHit(const Group& group, const RTCHit& hit, float distance) const {
+  const uint32_t instance = group.InstanceOf(hit);
+  const Transform& object_to_world = (*instances_)[instance].object_to_world;
+  float3 normal{hit.Ng_x, hit.Ng_y, hit.Ng_z};
+  if (!group.IsFlattened()) {
+    normal = PlaceNormal(object_to_world, normal);
+  } else if (Determinant(object_to_world) < 0) {
+    normal = -normal;
+  }
+  return {instance, hit.primID, hit.u, hit.v, distance, normal};
+}
+
+// Leaves out stale instances, and what the caller's filter lets through.
 struct TracedGeometry::FilterContext : RTCIntersectContext {
-  const TracedGeometry* geometry;
+  const TracedGeometry& geometry;
   const Ray& way;
   HitFilter* hit_filter;
-  size_t first_placed = 0;  // of the tree that is being traced
+  const Traced* traced = nullptr;  // at the moment
   Hit nearest;
   float limit = std::numeric_limits<float>::infinity();  // what lies further than this is hidden by the nearest
 
-  FilterContext(const TracedGeometry* asking, const Ray& ray, HitFilter* asked)
+  FilterContext(const TracedGeometry& asking, const Ray& ray, HitFilter* asked)
       : geometry(asking), way(ray), hit_filter(asked) {
     rtcInitIntersectContext(this);
-    if (hit_filter) filter = Run;
   }
 
   static void Run(const RTCFilterFunctionNArguments* arguments) {
     auto& context = *static_cast<FilterContext*>(arguments->context);
     const RTCHit found = rtcGetHitFromHitN(arguments->hit, 1, 0);
-    float& far_distance = RTCRayN_tfar(arguments->ray, 1, 0);
-    const Hit hit =
-        context.geometry->MakeHit(found.geomID, ToPlaced(found.instID[0], context.first_placed), found.primID, found.u,
-                                  found.v, far_distance, {found.Ng_x, found.Ng_y, found.Ng_z});
-    const float distance = hit.distance + (hit.instance == context.way.inside ? context.Delay(hit) : 0);
-    if (distance >= context.limit || context.hit_filter->LetsThrough(hit)) {
-      arguments->valid[0] = 0;
-    } else {
-      context.nearest = hit;
-      context.limit = far_distance = distance;
-    }
+    if (!context.Accepts(found, RTCRayN_tfar(arguments->ray, 1, 0))) arguments->valid[0] = 0;
+  }
+
+  bool Accepts(const RTCHit& found, float& far_distance) {
+    if (traced->has_stale && geometry.IsStale(*traced->group, found)) return false;
+    if (!hit_filter) return true;
+    const Hit hit = geometry.MakeHit(*traced->group, found, far_distance);
+    const float distance = hit.distance + (hit.instance == way.inside ? Delay(hit) : 0);
+    if (distance >= limit || hit_filter->LetsThrough(hit)) return false;
+    nearest = hit;
+    limit = far_distance = distance;
+    return true;
   }
 
   // Moves a surface behind all others in its plane.
@@ -310,26 +237,29 @@ struct TracedGeometry::FilterContext : RTCIntersectContext {
 bool TracedGeometry::Intersect(const Ray& ray, uint32_t visibility, Hit& hit, HitFilter* filter) const {
   RTCRayHit query;
   query.ray = MakeRay(ray, visibility);
-  query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-  FilterContext context(this, ray, filter);
-  // What moves comes first: the numbers that the other trees find need no change.
-  if (moving_tree_) {
-    context.first_placed = settled_count_;
-    rtcIntersect1(moving_tree_->scene, &context, &query);
-    query.hit.instID[0] = ToPlaced(query.hit.instID[0], settled_count_);
-    context.first_placed = 0;
+  FilterContext context(*this, ray, filter);
+  bool has_hit = false;
+  for (const Traced& traced : traced_) {
+    const float far_distance = query.ray.tfar;
+    const auto trace = [&](bool filtered) {
+      context.traced = &traced;
+      context.filter = filtered ? FilterContext::Run : nullptr;
+      query.ray.tfar = far_distance;
+      query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+      rtcIntersect1(traced.group->bvh->scene(), &context, &query);
+      return query.hit.geomID != RTC_INVALID_GEOMETRY_ID;
+    };
+    if (!trace(filter != nullptr)) continue;
+    // Few rays meet something stale: the others don't pay for the filter.
+    if (traced.has_stale && IsStale(*traced.group, query.hit) && !trace(true)) continue;
+    hit = filter ? context.nearest : MakeHit(*traced.group, query.hit, query.ray.tfar);
+    has_hit = true;
   }
-  if (still_tree_) rtcIntersect1(still_tree_->scene, &context, &query);
-  if (placed_tree_) rtcIntersect1(placed_tree_->scene, &context, &query);
-  const RTCHit& found = query.hit;
-  if (found.geomID == RTC_INVALID_GEOMETRY_ID) return false;
-  hit = filter ? context.nearest
-               : MakeHit(found.geomID, found.instID[0], found.primID, found.u, found.v, query.ray.tfar,
-                         {found.Ng_x, found.Ng_y, found.Ng_z});
-  return true;
+  return has_hit;
 }
 
 void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visibility, Hit* hits) const {
+  constexpr float kMiss = std::numeric_limits<float>::infinity();
   alignas(64) int valid[kPacket];
   RTCRayHit16 query;
   for (int i = 0; i < kPacket; ++i) {
@@ -341,35 +271,38 @@ void TracedGeometry::IntersectTogether(const Ray* rays, int count, uint32_t visi
     query.ray.time[i] = 0;
     query.ray.mask[i] = ray.mask;
     query.ray.id[i] = query.ray.flags[i] = 0;
-    query.hit.geomID[i] = query.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
   }
+  for (int i = 0; i < count; ++i) hits[i].distance = kMiss;
+
   RTCIntersectContext context;
   rtcInitIntersectContext(&context);
   context.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
-  if (moving_tree_) {
-    rtcIntersect16(valid, moving_tree_->scene, &context, &query);
-    for (uint32_t& instance : query.hit.instID[0]) instance = ToPlaced(instance, settled_count_);
-  }
-  if (still_tree_) rtcIntersect16(valid, still_tree_->scene, &context, &query);
-  if (placed_tree_) rtcIntersect16(valid, placed_tree_->scene, &context, &query);
-
-  const RTCHit16& found = query.hit;
-  for (int i = 0; i < count; ++i) {
-    hits[i].distance = std::numeric_limits<float>::infinity();
-    if (found.geomID[i] == RTC_INVALID_GEOMETRY_ID) continue;
-    hits[i] = MakeHit(found.geomID[i], found.instID[0][i], found.primID[i], found.u[i], found.v[i], query.ray.tfar[i],
-                      {found.Ng_x[i], found.Ng_y[i], found.Ng_z[i]});
+  for (const Traced& traced : traced_) {
+    std::ranges::fill(query.hit.geomID, RTC_INVALID_GEOMETRY_ID);
+    rtcIntersect16(valid, traced.group->bvh->scene(), &context, &query);
+    for (int i = 0; i < count; ++i) {
+      if (query.hit.geomID[i] == RTC_INVALID_GEOMETRY_ID) continue;
+      const RTCHit found = rtcGetHitFromHitN(reinterpret_cast<RTCHitN*>(&query.hit), kPacket, i);
+      if (traced.has_stale && IsStale(*traced.group, found)) {
+        valid[i] = 0;
+        if (!Intersect(rays[i], visibility, hits[i])) hits[i].distance = kMiss;
+      } else {
+        hits[i] = MakeHit(*traced.group, found, query.ray.tfar[i]);
+      }
+    }
   }
 }
 
 bool TracedGeometry::IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* filter) const {
   RTCRay query = MakeRay(ray, visibility);
-  FilterContext context(this, ray, filter);
-  if (still_tree_) rtcOccluded1(still_tree_->scene, &context, &query);
-  if (placed_tree_ && query.tfar >= 0) rtcOccluded1(placed_tree_->scene, &context, &query);
-  context.first_placed = settled_count_;
-  if (moving_tree_ && query.tfar >= 0) rtcOccluded1(moving_tree_->scene, &context, &query);
-  return query.tfar < 0;
+  FilterContext context(*this, ray, filter);
+  for (const Traced& traced : traced_) {
+    context.traced = &traced;
+    context.filter = filter || traced.has_stale ? FilterContext::Run : nullptr;
+    rtcOccluded1(traced.group->bvh->scene(), &context, &query);
+    if (query.tfar < 0) return true;
+  }
+  return false;
 }
 
 }  // namespace ccl

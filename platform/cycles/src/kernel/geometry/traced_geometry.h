@@ -1,13 +1,13 @@
 #pragma once
 
-#include <embree3/rtcore.h>
-
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <memory>
 #include <vector>
 
+#include "kernel/geometry/bvh.h"
 #include "kernel/scene_data.h"
 #include "util/math.h"
 
@@ -54,13 +54,13 @@ class HitFilter {
   ~HitFilter() = default;
 };
 
-// All triangles of a scene, ready for rays. Objects that stand still share one search tree, which is the fastest to
-// trace. Those that moved since the last snapshot, large meshes and those placed many times have trees of their own
-// that are placed as instances.
+// All triangles of a scene, ready for rays. Small meshes are flattened into one BVH, which is the fastest to trace;
+// large ones and those placed many times are instanced in a second. An edit rebuilds neither: what moved or went stays
+// in them, stale, and rays pass over it, while what moved or came gets a small BVH of its own.
 class TracedGeometry {
  public:
-  // Takes over from `previous`, which may be null, what did not change. Null when cancelled.
-  static std::shared_ptr<const TracedGeometry> Build(RTCDevice device, const SceneData& scene,
+  // Takes over from `previous`, which may be null, what did not change. Null when cancelled; throws when Embree fails.
+  static std::shared_ptr<const TracedGeometry> Build(EmbreeDevice& device, const SceneData& scene,
                                                      std::shared_ptr<const TracedGeometry> previous,
                                                      const std::atomic<bool>& cancelled);
 
@@ -74,43 +74,47 @@ class TracedGeometry {
   // Whether anything is in the way that the filter doesn't let the ray through.
   bool IsOccluded(const Ray& ray, uint32_t visibility, HitFilter* filter = nullptr) const;
 
-  struct Tree;
-
  private:
   struct FilterContext;
 
-  // A mesh at its place in the world, told apart by where its arrays are.
-  struct Placement {
-    SharedArray<float3> positions;
-    SharedArray<int> triangles;
-    Transform object_to_world;
-    uint32_t visibility;
-    uint32_t instance;  // of the scene; not part of the comparison
-    bool is_mirrored;
+  // The BVH in which an instance is to be found. One with a singular transform can only be flattened: a ray has no
+  // counterpart in its space.
+  enum Home : uint8_t { kFlattened, kInstanced, kMovedFlattened, kMovedInstanced, kNowhere };
+  static constexpr size_t kGroupCount = kNowhere;
 
-    bool operator<(const Placement& other) const;
+  struct Group {
+    Home home;
+    std::vector<uint32_t> instances;  // by the BVH's geometry
+    std::shared_ptr<const Bvh> bvh;
+    size_t triangles = 0;  // if flattened
+
+    bool IsFlattened() const { return home == kFlattened || home == kMovedFlattened; }
+    uint32_t InstanceOf(const RTCHit& hit) const;
+  };
+  struct Traced {
+    const Group* group;
+    bool has_stale;
   };
 
-  // Splits placed_ into what stands as it did and what moved. True when placed_tree_ of the previous snapshot fits.
-  bool SettlePlaced(const TracedGeometry* previous);
-  std::shared_ptr<const Tree> PlaceInstances(RTCDevice device, size_t begin, size_t end,
-                                             const std::atomic<bool>& cancelled) const;
+  // A mesh, told from others by where its arrays are.
+  using Shape = std::pair<SharedArray<float3>, SharedArray<int>>;
 
-  Hit MakeHit(uint32_t geometry, uint32_t placed, uint32_t triangle, float u, float v, float distance,
-              float3 normal) const;
+  // The steps of Build. The two in the middle drop a group that has changed too much, and let newcomers into it.
+  void FindUnchanged(const SceneData& scene, const TracedGeometry* previous);
+  void SettleFlattened(const SceneData& scene);
+  void SettleInstanced();
+  void BuildMeshes(const Bvh::Builder& builder, const SceneData& scene, const TracedGeometry* previous);
+
+  bool IsStale(const Group& group, const RTCHit& hit) const;
+  Hit MakeHit(const Group& group, const RTCHit& hit, float distance) const;
 
   SharedArray<InstanceData> instances_;
-  std::vector<std::pair<SharedArray<float3>, SharedArray<int>>> meshes_;
-  std::vector<std::shared_ptr<const Tree>> mesh_trees_;  // null for meshes without instances of their own
+  std::vector<Home> homes_;  // by instance
+  std::vector<Shape> meshes_;
+  std::vector<std::shared_ptr<const Bvh>> mesh_bvhs_;  // null for meshes that were never instanced
 
-  std::vector<Placement> still_;  // one a geometry of still_tree_
-  std::shared_ptr<const Tree> still_tree_;
-
-  // Instances of the scene that have a geometry of their own: first those of placed_tree_, then those that moved
-  // lately. While one of a million objects is dragged about, only the small tree changes.
-  std::vector<uint32_t> placed_;
-  size_t settled_count_ = 0;
-  std::shared_ptr<const Tree> placed_tree_, moving_tree_;
+  std::array<std::shared_ptr<const Group>, kGroupCount> groups_;  // by home; null when empty
+  std::vector<Traced> traced_;
 };
 
 }  // namespace ccl

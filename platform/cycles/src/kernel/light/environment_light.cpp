@@ -10,20 +10,12 @@
 namespace ccl {
 namespace {
 
-// Fine enough for a sun of half a degree.
-constexpr int kWidth = 2048, kHeight = 1024;
-constexpr float kRowHeight = kPi / kHeight, kColumnWidth = 2 * kPi / kWidth;
-
-float3 DirectionAt(float column, float row) {
-  const float polar = row * kRowHeight, azimuth = column * kColumnWidth;
-  return {std::sin(polar) * std::cos(azimuth), std::sin(polar) * std::sin(azimuth), std::cos(polar)};
-}
+// Rows of the map, which has twice as many columns. An image may hold a sun of half a degree; a computed sky is smooth
+// but for its sun, which is sampled by itself, and is made anew in every frame while somebody drags that.
+constexpr int kImageRows = 1024, kSkyRows = 128;
 
 // Steps of the guides; a search takes about as many steps as there are elements for each.
 constexpr int kGuideSize = 256;
-
-// Solid angle of a pixel.
-float PixelSize(int row) { return kColumnWidth * (std::cos(row * kRowHeight) - std::cos((row + 1) * kRowHeight)); }
 
 }  // namespace
 
@@ -48,6 +40,9 @@ std::shared_ptr<const EnvironmentLight> EnvironmentLight::Build(const SceneData&
     background->sun_ = FrameAround(program->sun.direction);
     background->sun_one_minus_cos_ = 2 * sqr(std::sin(0.5f * program->sun.half_angle));
   }
+  background->rows_ = program->textures.empty() ? kSkyRows : kImageRows;
+  background->columns_ = 2 * background->rows_;
+  background->pixel_angle_ = kPi / static_cast<float>(background->rows_);
   background->BuildMap(cancelled);
   return cancelled ? nullptr : background;
 }
@@ -65,21 +60,30 @@ float3 EnvironmentLight::Radiance(float3 direction, uint32_t ray, ClosureList& r
   return result.emission;
 }
 
+float3 EnvironmentLight::DirectionAt(float column, float row) const {
+  const float polar = row * pixel_angle_, azimuth = column * pixel_angle_;
+  return {std::sin(polar) * std::cos(azimuth), std::sin(polar) * std::sin(azimuth), std::cos(polar)};
+}
+
+float EnvironmentLight::PixelSize(int row) const {
+  return pixel_angle_ * (std::cos(row * pixel_angle_) - std::cos((row + 1) * pixel_angle_));
+}
+
 void EnvironmentLight::BuildMap(const std::atomic<bool>& cancelled) {
-  column_sums_.resize(size_t{kWidth} * kHeight);
-  row_sums_.resize(kHeight);
-  column_guide_.resize(size_t{kGuideSize} * kHeight);
+  column_sums_.resize(size_t(columns_) * rows_);
+  row_sums_.resize(rows_);
+  column_guide_.resize(size_t{kGuideSize} * rows_);
   row_guide_.resize(kGuideSize);
-  tbb::parallel_for(0, kHeight, [&](int row) {
+  tbb::parallel_for(0, rows_, [&](int row) {
     if (cancelled) return;
     ClosureList scratch;
     float sum = 0;
-    for (int column = 0; column < kWidth; ++column) {
+    for (int column = 0; column < columns_; ++column) {
       const float3 direction = DirectionAt(column + 0.5f, row + 0.5f);
       const float brightness = reduce_add(Radiance(direction, kRayToLight, scratch));
       const bool is_sun = has_sun_ && len_squared(direction - sun_.z) <= 2.2f * sun_one_minus_cos_ + 2e-5f;
       const float value = std::isfinite(brightness) && !is_sun ? std::max(brightness, 0.0f) : 0;
-      column_sums_[size_t{kWidth} * row + column] = value;
+      column_sums_[size_t(columns_) * row + column] = value;
       sum += value;
     }
     row_sums_[row] = sum * PixelSize(row);
@@ -89,17 +93,17 @@ void EnvironmentLight::BuildMap(const std::atomic<bool>& cancelled) {
   float total = 0;
   for (const float sum : row_sums_) total += sum;
   const float mean = total / (4 * kPi);
-  tbb::parallel_for(0, kHeight, [&](int row) {
-    float* values = &column_sums_[size_t{kWidth} * row];
+  tbb::parallel_for(0, rows_, [&](int row) {
+    float* values = &column_sums_[size_t(columns_) * row];
     float sum = 0;
-    for (int column = 0; column < kWidth; ++column) {
+    for (int column = 0; column < columns_; ++column) {
       sum += std::max(values[column] - mean * 1.001f, 0.0f);
       values[column] = sum;
     }
     row_sums_[row] = sum * PixelSize(row);
     ColumnSums(row).FillGuide(&column_guide_[size_t{kGuideSize} * row]);
   });
-  for (int row = 1; row < kHeight; ++row) row_sums_[row] += row_sums_[row - 1];
+  for (int row = 1; row < rows_; ++row) row_sums_[row] += row_sums_[row - 1];
   RowSums().FillGuide(row_guide_.data());
   map_importance_ = row_sums_.back() * (0.5f / 3);
   mean_ = mean / 3;
@@ -111,10 +115,10 @@ void EnvironmentLight::BuildMap(const std::atomic<bool>& cancelled) {
   }
 }
 
-EnvironmentLight::Sums EnvironmentLight::RowSums() const { return {row_sums_.data(), row_guide_.data(), kHeight}; }
+EnvironmentLight::Sums EnvironmentLight::RowSums() const { return {row_sums_.data(), row_guide_.data(), rows_}; }
 
 EnvironmentLight::Sums EnvironmentLight::ColumnSums(int row) const {
-  return {&column_sums_[size_t{kWidth} * row], &column_guide_[size_t{kGuideSize} * row], kWidth};
+  return {&column_sums_[size_t(columns_) * row], &column_guide_[size_t{kGuideSize} * row], columns_};
 }
 
 void EnvironmentLight::Sums::FillGuide(uint16_t* target) const {
@@ -160,9 +164,9 @@ float EnvironmentLight::Sample(const Receiver& receiver, float2 u, float3& direc
   const int row = RowSums().Find(u.y, row_fraction), column = ColumnSums(row).Find(pick, column_fraction);
 
   // Even within the pixel.
-  const float top = std::cos(row * kRowHeight), bottom = std::cos((row + 1) * kRowHeight);
+  const float top = std::cos(row * pixel_angle_), bottom = std::cos((row + 1) * pixel_angle_);
   const float z = mix(top, bottom, row_fraction), r = safe_sqrt(1 - z * z);
-  const float azimuth = (column + column_fraction) * kColumnWidth;
+  const float azimuth = (column + column_fraction) * pixel_angle_;
   direction = {r * std::cos(azimuth), r * std::sin(azimuth), z};
   return Pdf(receiver, direction);
 }
@@ -172,11 +176,11 @@ float EnvironmentLight::Pdf(const Receiver& receiver, float3 direction) const {
   float pdf = 0;
   if (shares.map > 0) {
     const int row =
-        std::min(static_cast<int>(std::acos(std::clamp(direction.z, -1.0f, 1.0f)) / kRowHeight), kHeight - 1);
+        std::min(static_cast<int>(std::acos(std::clamp(direction.z, -1.0f, 1.0f)) / pixel_angle_), rows_ - 1);
     float azimuth = std::atan2(direction.y, direction.x);
     if (azimuth < 0) azimuth += 2 * kPi;
-    const int column = std::min(static_cast<int>(azimuth / kColumnWidth), kWidth - 1);
-    const float* sums = &column_sums_[size_t{kWidth} * row];
+    const int column = std::min(static_cast<int>(azimuth / pixel_angle_), columns_ - 1);
+    const float* sums = &column_sums_[size_t(columns_) * row];
     pdf += shares.map * (sums[column] - (column > 0 ? sums[column - 1] : 0)) / row_sums_.back();
   }
   if (shares.sun > 0 && len_squared(direction - sun_.z) <= 2 * sun_one_minus_cos_) {

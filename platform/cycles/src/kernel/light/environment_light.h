@@ -33,6 +33,9 @@ class EnvironmentLight {
 
  private:
   void BuildMap(const std::atomic<bool>& cancelled);
+  float3 DirectionAt(float column, float row) const;
+  // Solid angle of a pixel.
+  float PixelSize(int row) const;
 
   // Irradiance that each way of sampling stands for.
   struct Shares {
@@ -57,6 +60,8 @@ class EnvironmentLight {
   Sums ColumnSums(int row) const;
 
   // Rows go from the top down, columns with the azimuth.
+  int rows_ = 0, columns_ = 0;
+  float pixel_angle_ = 0;  // radians, both ways
   std::vector<float> row_sums_, column_sums_;
   std::vector<uint16_t> row_guide_, column_guide_;
   float map_importance_ = 0;

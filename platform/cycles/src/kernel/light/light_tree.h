@@ -12,6 +12,8 @@ struct Box {
 
   void Include(float3 point) { low = min(low, point), high = max(high, point); }
   void Include(const Box& box) { low = min(low, box.low), high = max(high, box.high); }
+
+  friend bool operator==(const Box&, const Box&) = default;
 };
 
 // A light, or a group of them, as seen from afar.
@@ -21,6 +23,8 @@ struct Emitter {
   float cos_normals = -1;  // how far normals stray from the axis: -1 for all directions
   float cos_emission = 0;  // how far from the normals light goes: 0 for a half space
   float intensity = 0;     // along the normals, per solid angle
+
+  friend bool operator==(const Emitter&, const Emitter&) = default;
 };
 
 // Who asks for light. A surface that lets light through takes it from both sides.

@@ -6,11 +6,11 @@
 
 namespace ccl {
 
-Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background)
+Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background,
+               const Lights* previous)
     : surfaces_(&surfaces), background_(std::move(background)) {
   for (const auto& program : scene.shaders) programs_.push_back(program.get());
 
-  std::vector<Emitter> emitters;
   for (const LightData& light : scene.lights) {
     if (light.visibility == 0 || light.shader >= programs_.size() || !programs_[light.shader]) continue;
     Lamp lamp;
@@ -20,13 +20,13 @@ Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr
     if (lamp.type == LightType::kDistant) {
       distant_.push_back({lamp, emitter.intensity});
     } else {
-      emitters.push_back(emitter);
+      emitters_.push_back(emitter);
       lamps_.push_back(lamp);
     }
   }
-  mesh_lights_ = MeshLights(scene, surfaces, emitters);
-  tree_ = LightTree(emitters);
-  are_many_ = emitters.size() >= 100;
+  mesh_lights_ = MeshLights(scene, surfaces, previous ? &previous->mesh_lights_ : nullptr, emitters_);
+  tree_ = previous && previous->emitters_ == emitters_ ? previous->tree_ : LightTree(emitters_);
+  are_many_ = emitters_.size() >= 100;
 }
 
 float Lights::DistantLamp::Importance(const Receiver& receiver) const {

@@ -9,7 +9,7 @@
 
 namespace ccl {
 
-// Weight of a sample that another way of sampling could have found too (Veach's power heuristic).
+// The MIS weight of a sample that another technique could have found too (Veach and Guibas, 1995).
 inline float PowerHeuristic(float pdf, float other) {
   if (!(other > 0)) return 1;
   const float ratio = other / pdf;
@@ -26,7 +26,8 @@ struct LightSample {
 // Every source of light: lamps, emissive triangles and the background.
 class Lights {
  public:
-  Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background);
+  Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background,
+         const Lights* previous);
 
   // A place on one of the lights, chosen by what it may bring to the receiver. False when nothing does.
   bool Sample(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const;
@@ -65,6 +66,7 @@ class Lights {
   std::vector<DistantLamp> distant_;
   std::vector<Lamp> lamps_;  // the first emitters of the tree
   MeshLights mesh_lights_;   // the others
+  std::vector<Emitter> emitters_;
   LightTree tree_;
   uint32_t lamp_visibility_ = 0;  // of all lamps with a size
   bool are_many_ = false;

@@ -61,7 +61,8 @@ float2 Meet(float3 corner, float3 edge_x, float3 edge_y, float3 direction) {
 
 }  // namespace
 
-MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, std::vector<Emitter>& emitters)
+MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, const MeshLights* previous,
+                       std::vector<Emitter>& emitters)
     : surfaces_(&surfaces) {
   std::vector<bool> mesh_emits(scene.meshes.size());
   for (size_t i = 0; i < scene.meshes.size(); ++i) {
@@ -78,10 +79,12 @@ MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, std::ve
     if (instance.mesh >= scene.meshes.size() || !(mesh_emits[instance.mesh] || Emits(scene, instance.shader))) continue;
     const auto [place, is_new] = known.try_emplace({instance.mesh, instance.shader}, nullptr);
     if (is_new) {
-      if (auto part = MakePart(scene, surfaces, i)) {
-        place->second = part.get();
-        parts_.push_back(std::move(part));
-      }
+      const Source source = SourceOf(scene, instance);
+      std::shared_ptr<const Part>& part = parts_[source];
+      if (!part)
+        part =
+            previous && previous->parts_.contains(source) ? previous->parts_.at(source) : MakePart(scene, surfaces, i);
+      place->second = part.get();
     }
     if (!place->second) continue;
 
@@ -109,9 +112,36 @@ MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, std::ve
     const std::vector<Patch>& patches = place->second->patches;
     if (placed_count + patches.size() <= kMostPlacedPatches) {
       placed_count += patches.size();
-      for (const Patch& patch : patches) instances_.back().placed.push_back(Place(surfaces, i, patch));
+      instances_.back().placed = PlaceAll(surfaces, instances_.back(), previous);
     }
   }
+}
+
+MeshLights::Source MeshLights::SourceOf(const SceneData& scene, const InstanceData& instance) {
+  const MeshData& mesh = scene.meshes[instance.mesh];
+  Source source{mesh.positions, mesh.triangles, mesh.shader, {}};
+  const auto add = [&](uint32_t shader) {
+    const ShaderProgram* program = Emits(scene, shader) ? scene.shaders[shader].get() : nullptr;
+    source.emission.push_back(program ? luminance(program->mean_emission) : 0);
+    source.emission.push_back(program ? luminance(program->mean_emission_behind) : 0);
+  };
+  for (const uint32_t shader : mesh.shaders) add(shader != 0 ? shader : instance.shader);
+  add(instance.shader);
+  return source;
+}
+
+SharedArray<MeshLights::PlacedPatch> MeshLights::PlaceAll(const Surfaces& surfaces, const Instance& instance,
+                                                          const MeshLights* previous) {
+  if (const uint32_t number = previous ? previous->Find(instance.index) : kNone; number != kNone) {
+    const Instance& before = previous->instances_[number];
+    if (before.placed && before.part == instance.part && before.object_to_world == instance.object_to_world) {
+      return before.placed;
+    }
+  }
+  auto placed = std::make_shared<std::vector<PlacedPatch>>();
+  placed->reserve(instance.part->patches.size());
+  for (const Patch& patch : instance.part->patches) placed->push_back(Place(surfaces, instance.index, patch));
+  return placed;
 }
 
 std::unique_ptr<MeshLights::Part> MeshLights::MakePart(const SceneData& scene, const Surfaces& surfaces,
@@ -220,7 +250,7 @@ MeshLights::PlacedPatch MeshLights::Place(const Surfaces& surfaces, uint32_t ins
 float MeshLights::PlacedPatch::Cosine(float3 direction) const { return std::abs(dot(normal, direction)) / len(normal); }
 
 MeshLights::PlacedPatch MeshLights::GetPlaced(const Instance& instance, uint32_t emitter) const {
-  if (!instance.placed.empty()) return instance.placed[emitter];
+  if (instance.placed) return (*instance.placed)[emitter];
   return Place(*surfaces_, instance.index, instance.part->patches[emitter]);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -13,8 +14,10 @@ class MeshLights {
  public:
   MeshLights() = default;
 
-  // Appends one emitter for each instance that shines.
-  MeshLights(const SceneData& scene, const Surfaces& surfaces, std::vector<Emitter>& emitters);
+  // Appends one emitter for each instance that emits. Takes over from `previous`, which may be null, what did not
+  // change.
+  MeshLights(const SceneData& scene, const Surfaces& surfaces, const MeshLights* previous,
+             std::vector<Emitter>& emitters);
 
   // A point on the emissive instance with this number, and its pdf per solid angle. False when nothing of it reaches
   // the receiver.
@@ -49,6 +52,14 @@ class MeshLights {
     float Cosine(float3 direction) const;
   };
 
+  // All that a part is made from.
+  struct Source {
+    SharedArray<float3> positions;
+    SharedArray<int> triangles, shader;
+    std::vector<float> emission;  // in front and behind, for each of the mesh's shaders and last for the instance's
+
+    friend auto operator<=>(const Source&, const Source&) = default;
+  };
   // Of one mesh, in its own space.
   struct Part {
     std::vector<Patch> patches;  // by emitter, their triangles ascending
@@ -58,7 +69,7 @@ class MeshLights {
     uint32_t index;  // in the scene, ascending
     const Part* part;
     Transform object_to_world, world_to_object;
-    std::vector<PlacedPatch> placed;  // by emitter; empty when there are too many
+    SharedArray<PlacedPatch> placed;  // by emitter; null when there are too many
 
     Receiver ToObject(const Receiver& receiver) const;
   };
@@ -67,10 +78,13 @@ class MeshLights {
   static bool MakeRectangle(const float3 (&triangle)[3], const float3 (&next)[3], Patch& patch);
   static PlacedPatch Place(const Surfaces& surfaces, uint32_t instance, const Patch& patch);
   PlacedPatch GetPlaced(const Instance& instance, uint32_t emitter) const;
+  static SharedArray<PlacedPatch> PlaceAll(const Surfaces& surfaces, const Instance& instance,
+                                           const MeshLights* previous);
+  static Source SourceOf(const SceneData& scene, const InstanceData& instance);
   static std::unique_ptr<Part> MakePart(const SceneData& scene, const Surfaces& surfaces, uint32_t instance);
 
   const Surfaces* surfaces_ = nullptr;
-  std::vector<std::unique_ptr<const Part>> parts_;
+  std::map<Source, std::shared_ptr<const Part>> parts_;  // null where nothing emits after all
   std::vector<Instance> instances_;
 };
 
