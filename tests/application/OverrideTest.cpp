@@ -72,6 +72,15 @@ TEST_F(CliOverrides, MarkWhatTheyChange) {
   EXPECT_EQ(bloom.Get<world::BloomGlareData>(), (world::BloomGlareData{.enable = true}));
 }
 
+TEST_F(CliOverrides, MakeTheSettingsThatASceneLacks) {
+  world_.clear<world::EnvironmentData>();
+  world_.clear<world::ToneMappingData>();
+  ApplyCliOverrides({.env_power = 3.0f, .post_exposure = -1.0f}, world_);
+
+  EXPECT_EQ(GetEnvironment(), (world::EnvironmentData{.data = world::ColorEnvironment{.power = 3}}));
+  EXPECT_EQ(*world::FindNewest<world::ToneMappingData>(world_), (world::ToneMappingData{.exposure = -1}));
+}
+
 // ---- Documents
 
 class JsonOverrides : public testing::Test {
@@ -93,8 +102,7 @@ class JsonOverrides : public testing::Test {
 
 TEST_F(JsonOverrides, ReplaceSettingsAsAWhole) {
   const world::Entity camera = world::CreateCameraEntity(world_, {.near_clip_depth = 2, .resolution = {10, 10}});
-  Apply(
-      R"({"camera": {"perspective_horizontal_fov_deg": 60}, "render_method": {}, "bloom_glare_data": {"enable": true}})");
+  Apply(R"({"camera": {"perspective_horizontal_fov_deg": 60}, "bloom_glare_data": {"enable": true}})");
   EXPECT_EQ(camera.Get<world::Camera>(), (world::Camera{.perspective_horizontal_fov_deg = 60}));
   EXPECT_TRUE(world::FindNewest<world::BloomGlareData>(world_)->enable);
   EXPECT_EQ(log_.Take(), "JSON override applied: camera\nJSON override applied: bloom_glare_data\n");
@@ -120,6 +128,32 @@ TEST_F(JsonOverrides, ChangeWhatTheyNameOfAMaterial) {
   EXPECT_EQ(world_.GetByUUID(image_id)->Get<world::ImageLoadRequest>().path, "n.png");
   const auto checkers = std::get<world::BaseCheckersTexture<true>>(get(oak.opacity_id).data);
   EXPECT_EQ(get(checkers.odd_texture_id), world::Texture(world::FloatConstantTexture{1}));
+}
+
+TEST_F(JsonOverrides, TakeSettingsAtBothDepths) {
+  for (const bool is_deep : {false, true}) {
+    const float value = is_deep ? 2 : 1.25f;
+    const auto data = [&](const char* key) {
+      const nlohmann::json settings = {{key, value}};
+      return is_deep ? nlohmann::json{{"data", settings}} : settings;
+    };
+    const nlohmann::json roughness = {{"type", "FloatConstant"}, {"data", data("value")}};
+    ApplyJsonOverrideDocument(
+        world_,
+        {{"materials", {{{"name", "Oak"}, {"data", data("specular_ior")}, {"textures", {{"roughness", roughness}}}}}},
+         {"lights", {{{"name", "Lamp"}, {"data", data("radius")}}}}});
+
+    const auto& pbr = std::get<world::PBRMaterial>(oak_.Get<world::Material>().data);
+    EXPECT_EQ(pbr.specular_ior, value);
+    EXPECT_EQ(world_.GetByUUID(pbr.roughness_id)->Get<world::Texture>(),
+              world::Texture(world::FloatConstantTexture{value}));
+    EXPECT_EQ(std::get<world::PointLight>(lamp_.Get<world::Light>().data).radius, value);
+  }
+}
+
+TEST_F(JsonOverrides, AreRefusedWhenNestedWithoutEnd) {
+  std::istringstream text(std::string(200'000, '[') + std::string(200'000, ']'));
+  EXPECT_THROW(ParseJsonOverride(text), std::invalid_argument);
 }
 
 TEST_F(JsonOverrides, ChangeKinds) {

@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "TestFiles.h"
+#include "imaging/ImageOutput.h"
 
 namespace imaging {
 namespace {
@@ -75,7 +76,7 @@ TEST_F(ImageLoaderTest, TakesAQuestionMarkForPartOfTheName) {
   }
 }
 
-TEST_F(ImageLoaderTest, MultipliesColoursByAlphaAlsoInFilesThatStateAGamma) {
+TEST_F(ImageLoaderTest, KeepsTheColoursOfTransparentPixels) {
   const std::string path = folder_ / "a.png";
   OIIO::ImageSpec spec(1, 1, 4, OIIO::TypeUInt8);
   spec.attribute("oiio:UnassociatedAlpha", 1);
@@ -85,7 +86,12 @@ TEST_F(ImageLoaderTest, MultipliesColoursByAlphaAlsoInFilesThatStateAGamma) {
   const auto output = OIIO::ImageOutput::create(path);
   ASSERT_TRUE(output->open(path, spec) && output->write_image(OIIO::TypeUInt8, pixel.data()) && output->close());
 
-  EXPECT_THAT(FirstPixel<std::uint8_t>(loader_.LoadLdrFromDisk(path)), ElementsAre(100, 50, 25, 128));
+  EXPECT_THAT(FirstPixel<std::uint8_t>(loader_.LoadLdrFromDisk(path)), ElementsAre(200, 100, 50, 128));
+
+  // Also through a file of our own.
+  const std::array<cgmath::Tuple4<unsigned char>, 1> written{{{200, 100, 50, 10}}};
+  ASSERT_TRUE(ImageOutput().SaveRgba8AsPng(path, written, 1, 1));
+  EXPECT_THAT(FirstPixel<std::uint8_t>(loader_.LoadLdrFromDisk(path)), ElementsAre(200, 100, 50, 10));
 }
 
 TEST_F(ImageLoaderTest, FindsTheColourChannelsOfExrFilesByName) {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "TemporaryFolder.h"
 #include "SceneValues.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
 #include "world/images/ImageData.h"
@@ -246,6 +246,33 @@ TEST(ImporterFactory, ChoosesByTheLastExtensionInAnyCase) {
     EXPECT_EQ(IsSupportedSceneFile(path), supported) << path;
     EXPECT_EQ(CreateImporter(path, imaging::AggregateImageCache::MakeCache()) != nullptr, supported) << path;
   }
+}
+
+TEST_F(AssimpImport, TransformsTextureCoordinatesAsGltfSays) {
+  // The corners (0, 0), (1, 0) and (0, 1) are positions and coordinates at once.
+  ASSERT_TRUE(Load(folder_.Write("scene.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
+    "extensionsUsed":["KHR_texture_transform"],"nodes":[{"mesh":0}],"images":[{"uri":"a.png"}],"textures":[{"source":0}],
+    "buffers":[{"byteLength":36,"uri":"data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAA"}],
+    "bufferViews":[{"buffer":0,"byteLength":36,"byteStride":12}],
+    "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,1,0]},
+                 {"bufferView":0,"componentType":5126,"count":3,"type":"VEC2"}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0,"TEXCOORD_0":1},"material":0}]}],
+    "materials":[{"pbrMetallicRoughness":{"baseColorTexture":{"index":0,"extensions":{"KHR_texture_transform":
+                 {"offset":[0.1,0.2],"rotation":0.5,"scale":[1.5,2]}}}}}]})")));
+
+  const world::TriangleMesh& mesh = *GetNewest<world::Mesh>(world_).mesh;
+  ASSERT_EQ(mesh.texture_coord.size(), 3);
+  for (std::size_t i = 0; i < 3; ++i) {
+    const float u = 1.5f * mesh.vertex[i].x, v = 2 * mesh.vertex[i].y;
+    EXPECT_NEAR(mesh.texture_coord[i].x, std::cos(0.5f) * u + std::sin(0.5f) * v + 0.1f, 1e-5f);
+    EXPECT_NEAR(mesh.texture_coord[i].y, -std::sin(0.5f) * u + std::cos(0.5f) * v + 0.2f, 1e-5f);
+  }
+}
+
+TEST_F(AssimpImport, TakesATextureWithoutANameForNone) {
+  ASSERT_TRUE(Load(WriteGltf(R"("pbrMetallicRoughness":{"baseColorTexture":{"index":0}})",
+                             R"("nodes":[{"mesh":0}],"images":[{"uri":""}],"textures":[{"source":0}])")));
+  EXPECT_EQ(Count<world::ImageData>(world_), 0);
 }
 
 }  // namespace

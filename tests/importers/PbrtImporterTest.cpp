@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "TemporaryFolder.h"
 #include "SceneValues.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
 #include "world/images/ImageData.h"
@@ -78,6 +78,7 @@ TEST_F(PbrtImport, ConvertsMaterialsAndLooksForTexturesBesideTheScene) {
   const auto* wood = FindTexture<world::ImageTexture>(world_, plastic->color_id);
   ASSERT_TRUE(wood);
   EXPECT_EQ(std::get<world::UvMapping>(wood->mapping).transform.scale.x, 2);
+  EXPECT_LT(std::get<world::UvMapping>(wood->mapping).transform.scale.y, 0) << "v = 0 is the lower edge";
   EXPECT_EQ(world_.GetByUUID(wood->image_id)->Get<world::ImageData>().GetCacheKey().ToString(),
             (folder_ / "tex/wood.png").string());
   EXPECT_EQ(GetConstant(world_, std::get<world::PBRMaterial>(plastic->data).roughness_id), 0.3f);
@@ -109,6 +110,14 @@ TEST_F(PbrtImport, KeepsTexturesAndEdgesOfMeshesWithoutNormals) {
 }
 
 TEST_F(PbrtImport, FailsWithoutASceneFile) { EXPECT_FALSE(Load("WorldBegin Shpe")); }
+
+TEST_F(PbrtImport, StandsInTheDarkWhereItHasLampsOfItsOwn) {
+  ASSERT_TRUE(Load(R"(WorldBegin Material "matte")" + triangle_));
+  EXPECT_EQ(Count<world::EnvironmentData>(world_), 0);
+
+  ASSERT_TRUE(Load(R"(WorldBegin Material "matte" AreaLightSource "diffuse" "rgb L" [5 5 5])" + triangle_));
+  EXPECT_EQ(std::get<world::ColorEnvironment>(GetNewest<world::EnvironmentData>(world_).data).rgb.g, 0);
+}
 
 }  // namespace
 }  // namespace importer

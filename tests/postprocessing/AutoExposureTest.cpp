@@ -38,6 +38,12 @@ TEST_F(AutoExposure, FollowsSmallChangesSlowly) {
   const float after = Meter(0.36f).value();
   EXPECT_LT(after, before - 0.03f);
   EXPECT_GT(after, before - 0.1f);
+
+  // And all the way, though no further picture comes.
+  const auto& result = world_.ctx().get<world::AutoExposureResult>();
+  for (int frame = 0; frame < 120; ++frame) RunFrame();
+  EXPECT_NEAR(result.exposure.value(), -1, kBin);
+  EXPECT_FALSE(result.metering);
 }
 
 TEST_F(AutoExposure, TakesACompensationAtOnceOnAFinishedRender) {

@@ -172,5 +172,12 @@ TEST_F(ToneMapping, DrawsAgainOnlyWhenSomethingChanged) {
   EXPECT_EQ(output(), nullptr);
 }
 
+TEST_F(ToneMapping, GivesAColourThatDoesNotDependOnAlpha) {
+  const auto pixels = Show({3, 1}, {{0.4f, 0, 0, 1}, {0.2f, 0, 0, 0.5f}, {0.1f, 0, 0, 0.25f}});
+  EXPECT_EQ(pixels[1].x, pixels[0].x);
+  EXPECT_EQ(pixels[2].x, pixels[0].x);
+  EXPECT_EQ(pixels[2].w, 64);
+}
+
 }  // namespace
 }  // namespace postprocessing

@@ -165,4 +165,8 @@ TEST_F(Program, EndsWhenItIsInterrupted) {
   EXPECT_FALSE(std::filesystem::exists(folder_ / "a.png"));
 }
 
+TEST_F(Program, FailsWhenTheDumpCannotBeWritten) {
+  EXPECT_EQ(Run("wall.obj --dump-scene", R"(sh -c 'exec "$0" "$@" >/dev/full')").exit_code, 1);
+}
+
 }  // namespace

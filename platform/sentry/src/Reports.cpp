@@ -51,7 +51,10 @@ json MakeEvent(const fs::path& report, const std::string& id) {
 
   json event = json::parse(scope, nullptr, false);
   if (!event.is_object()) event = json::object();
-  const auto time = fs::file_time_type::clock::to_sys(fs::last_write_time(report)).time_since_epoch();
+  std::error_code gone;
+  const fs::file_time_type written = fs::last_write_time(report, gone);
+  const auto time =
+      fs::file_time_type::clock::to_sys(gone ? fs::file_time_type::clock::now() : written).time_since_epoch();
   event["event_id"] = id;
   event["timestamp"] = std::chrono::duration<double>(time).count();
   event["platform"] = "native";

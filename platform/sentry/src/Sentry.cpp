@@ -92,7 +92,9 @@ void SendReports(const std::string& folder, const Address& address, sentry_trans
                                           {"x-sentry-auth", authorisation.c_str()}};
   for (const fs::path& report : FindReports(folder)) {
     const ReportLock lock(report);
-    if (!lock.IsHeld()) continue;
+    // Who held the lock before may have sent and deleted it.
+    std::error_code error;
+    if (!lock.IsHeld() || !fs::exists(report, error)) continue;
     const std::string body = MakeEnvelope(report);
     const sentry_http_request_t request{"POST", address.url.c_str(), headers, 2, body.data(), body.size()};
     sentry_http_response_t response{};

@@ -11,6 +11,7 @@
 #include "apisketchup/SketchUpSystem.h"
 #include "config/AppGlobals.h"
 #include "util/MainRunLoop.h"
+#include "world/TakeRequest.h"
 #include "world/app/AppRequests.h"
 
 namespace application {
@@ -27,6 +28,15 @@ class FrameGuard {
   ~FrameGuard() { is_frame_running = false; }
 };
 
+void RecoverFromFailedFrame(AppWorld& run, const char* reason) {
+  spdlog::error("A frame failed: {}", reason);
+  run.systems.GetGui().RecoverFrame(run.world);
+  // The next frame may do better, but a run that renders a file has nobody who would stop it if it doesn't.
+  if (run.world.ctx().contains<world::ExitAfterRenderRequest>()) {
+    run.world.ctx().emplace<world::ExitAppRequest>(world::kNoPictureExitCode);
+  }
+}
+
 void RunPhases(AppWorld& run) {
   world::SystemsRunner& runner = run.systems.GetRunner();
   try {
@@ -34,12 +44,9 @@ void RunPhases(AppWorld& run) {
     runner.OnUpdate(run.world);
     runner.PostUpdate(run.world);
   } catch (const std::exception& error) {
-    spdlog::error("A frame failed: {}", error.what());
-    run.systems.GetGui().RecoverFrame(run.world);
-    // The next frame may do better, but a run that renders a file has nobody who would stop it if it doesn't.
-    if (run.world.ctx().contains<world::ExitAfterRenderRequest>()) {
-      run.world.ctx().emplace<world::ExitAppRequest>(world::kNoPictureExitCode);
-    }
+    RecoverFromFailedFrame(run, error.what());
+  } catch (...) {
+    RecoverFromFailedFrame(run, "an exception of an unknown type");
   }
 }
 
@@ -78,9 +85,8 @@ bool AppLoop::Step(AppWorld& run) {
     RunPhases(run);
   }
 
-  if (const auto* request = run.world.ctx().find<world::ExitAppRequest>()) {
+  if (const auto request = world::TakeRequest<world::ExitAppRequest>(run.world)) {
     run.exit_code = request->exit_code;
-    run.world.ctx().erase<world::ExitAppRequest>();
     is_running = false;
   }
   return true;

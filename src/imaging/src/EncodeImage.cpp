@@ -28,11 +28,15 @@ EncodedImage EncodeImage(const std::string& name, const OIIO::ImageSpec& spec, P
     result.error = ErrorOf(output);
   };
 
+  // Bytes are straight colours. Unless it is told so, the library divides them by alpha.
+  OIIO::ImageSpec described = spec;
+  if (spec.format == OIIO::TypeUInt8) described.attribute(kHasStraightAlpha, 1);
+
   OIIO::Filesystem::IOVecOutput buffer;
   const std::unique_ptr<OIIO::ImageOutput> output = OIIO::ImageOutput::create(name, &buffer);
   if (!output) {
     fail(Step::kCreate, nullptr);
-  } else if (!output->open(name, spec)) {
+  } else if (!output->open(name, described)) {
     fail(Step::kOpen, output.get());
   } else if (!output->write_image(spec.format, pixels.data, pixels.pixel_stride, pixels.row_stride)) {
     fail(Step::kWrite, output.get());

@@ -10,6 +10,9 @@
 
 namespace imaging {
 
+// The attribute that says: colours are not multiplied by alpha.
+inline constexpr char kHasStraightAlpha[] = "oiio:UnassociatedAlpha";
+
 // Where the pixels lie and how far apart; they are of the type that the ImageSpec names.
 struct PixelRun {
   const void* data = nullptr;

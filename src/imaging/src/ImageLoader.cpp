@@ -11,6 +11,7 @@
 #include <new>
 #include <utility>
 
+#include "EncodeImage.h"
 #include "logging/Check.h"
 #include "util/LowerCase.h"
 
@@ -18,8 +19,6 @@ namespace imaging {
 namespace {
 
 using LoadedImage = ImageLoader::LoadedImage;
-
-constexpr char kHasStraightAlpha[] = "oiio:UnassociatedAlpha";
 
 struct ReadOptions {
   bool force_float = false;
@@ -107,28 +106,15 @@ struct Source {
   OIIO::Filesystem::IOProxy* bytes = nullptr;  // without them, the name is a file's
 };
 
-// Colours come multiplied by alpha. The library does that wrongly in files that state a gamma: those keep their
-// colours, and say so by the attribute.
+// Colours come as the file has them. Left to itself, the library would multiply them by alpha.
 std::unique_ptr<OIIO::ImageInput> Open(const Source& source) {
   // What follows a "?" would count as options. Without a file, only the extension of the name matters.
   std::string name = source.name;
   std::ranges::replace(name, '?', '_');
 
-  auto input = OIIO::ImageInput::open(name, nullptr, source.bytes);
-  if (input && input->spec().alpha_channel >= 0 && input->spec().get_float_attribute("oiio:Gamma", 1) != 1) {
-    OIIO::ImageSpec config;
-    config.attribute(kHasStraightAlpha, 1);
-    input = OIIO::ImageInput::open(name, &config, source.bytes);
-  }
-  return input;
-}
-
-template <typename T>
-void MultiplyByAlpha(std::span<T> values, std::size_t num_channels, T one) {
-  for (std::size_t i = 0; i < values.size(); i += num_channels) {
-    const T alpha = values[i + num_channels - 1];
-    for (T& color : values.subspan(i, num_channels - 1)) color = static_cast<T>(color * alpha / one);
-  }
+  OIIO::ImageSpec config;
+  config.attribute(kHasStraightAlpha, 1);
+  return OIIO::ImageInput::open(name, &config, source.bytes);
 }
 
 LoadedImage Read(OIIO::ImageInput& input, const Source& source, ReadOptions options) {
@@ -168,10 +154,6 @@ LoadedImage Read(OIIO::ImageInput& input, const Source& source, ReadOptions opti
     return Failure(!error.empty() ? error : LibraryErrorOr(fmt::format("Failed to read '{}'", source.name)));
   }
 
-  if (result.format.HasAlpha() && spec.get_int_attribute(kHasStraightAlpha) != 0) {
-    if (is_float) MultiplyByAlpha(floats, num_channels, 1.0f);
-    if (!is_float) MultiplyByAlpha(bytes, num_channels, std::uint8_t{255});
-  }
   if (const std::string color_space = spec.get_string_attribute("oiio:ColorSpace"); !color_space.empty()) {
     result.color_space = color_space;
   }

@@ -7,6 +7,7 @@
 
 #include "importers/ImporterFactory.h"
 #include "world/CopyEntity.h"
+#include "world/TakeRequest.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
@@ -101,12 +102,8 @@ void StartImport(const util::Path& path, world::World& world) {
 
 void ImportSystem::OnUpdate(world::World& world) {
   // A second request waits until the running import has ended.
-  const auto* request = world.ctx().find<world::SceneImportRequest>();
-  if (!request || world.ctx().contains<world::DisplaySceneLoaderRequest>()) return;
-
-  const util::Path path = request->path;
-  world.ctx().erase<world::SceneImportRequest>();
-  StartImport(path, world);
+  if (world.ctx().contains<world::DisplaySceneLoaderRequest>()) return;
+  if (const auto request = world::TakeRequest<world::SceneImportRequest>(world)) StartImport(request->path, world);
 }
 
 }  // namespace importer

@@ -17,7 +17,6 @@ namespace {
 
 constexpr int kOlderFiles = 3;
 constexpr std::size_t kQueueSize = 8192;
-constexpr std::chrono::seconds kFlushInterval(2);
 // A log that can't be written (a terminal that hangs, say) must not keep a failing process alive.
 constexpr std::chrono::seconds kDrainTimeout(5);
 
@@ -63,8 +62,8 @@ void Init(const std::filesystem::path& file, bool debug, bool console) {
       "async_logger", sinks.begin(), sinks.end(), spdlog::thread_pool(), spdlog::async_overflow_policy::block));
 
   spdlog::set_level(debug ? spdlog::level::debug : spdlog::level::info);
-  spdlog::flush_on(spdlog::level::critical);
-  spdlog::flush_every(kFlushInterval);
+  // The log's own thread does it. A crash report takes the file as it is, and the last lines tell the most.
+  spdlog::flush_on(spdlog::level::trace);
   spdlog::set_pattern("[%Y-%m-%d %H:%M:%S.%e] [%^%l%$] [%t] %v");
 }
 
@@ -74,7 +73,6 @@ void Shutdown() {
   spdlog::info("Shutting down the application logger.");
   // The logger stays in place, silent: threads that end later may still log, and spdlog needs a logger for that.
   spdlog::set_level(spdlog::level::off);
-  spdlog::flush_every(std::chrono::seconds::zero());
   Drain();
   spdlog::details::registry::instance().set_tp(nullptr);
 }

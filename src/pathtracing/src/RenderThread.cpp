@@ -8,6 +8,7 @@
 
 #include "RenderSession.h"
 #include "picking/Camera.h"
+#include "util/SignalStack.h"
 
 namespace engine {
 
@@ -101,6 +102,7 @@ void RenderThread::WriteShaderGraphsInDotFormat(const util::Path& folder) const 
 }
 
 void RenderThread::Run() {
+  util::EnsureSignalStack();
   spdlog::info("Starting render thread");
   for (const RenderDevice& device : devices_) spdlog::info("Using device: {}", GetLabel(device));
 

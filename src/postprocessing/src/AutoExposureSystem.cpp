@@ -68,8 +68,9 @@ constexpr float kDarkest = -4, kBrightest = 16;  // stops
 // Follows the metered value as an eye does: slowly, but over a large step at once.
 float Adapt(std::optional<float> previous, float target) {
   constexpr float kLargeStep = 2;          // stops
-  constexpr float kFollowing = 0.064493f;  // 1 - e^(-1/15): 15 measurements cover 63 % of the way
-  if (!previous || std::abs(target - *previous) > kLargeStep) return target;
+  constexpr float kFollowing = 0.064493f;  // 1 - e^(-1/15): 15 frames cover 63 % of the way
+  constexpr float kUnseen = 0.005f;        // so that it comes to rest
+  if (!previous || std::abs(target - *previous) > kLargeStep || std::abs(target - *previous) < kUnseen) return target;
   return std::fma(target - *previous, kFollowing, *previous);
 }
 
@@ -88,7 +89,7 @@ struct AutoExposureSystem::State {
   std::shared_ptr<const graphics::Texture> input;
   world::PathTraceOutputStats stats;
 
-  std::optional<float> exposure;                                               // without the user's compensation
+  std::optional<float> target, exposure;                                       // without the user's compensation
   std::deque<std::shared_ptr<const graphics::sokol::BufferReadback>> pending;  // oldest first
 
   void TakeMeasurements(float compensation) {
@@ -102,8 +103,7 @@ struct AutoExposureSystem::State {
       const int total = std::accumulate(counts.begin(), counts.end(), 0);
       const float mean = detail::ComputeHistogramPercentileAverage(counts, total, 0.4f, 0.97f);
       if (!(mean > 0)) continue;
-      exposure = Adapt(exposure,
-                       std::clamp(-std::log2(mean / kMiddleGrey), kDarkest - compensation, kBrightest - compensation));
+      target = std::clamp(-std::log2(mean / kMiddleGrey), kDarkest - compensation, kBrightest - compensation);
     }
   }
 
@@ -153,6 +153,7 @@ void AutoExposureSystem::OnUpdate(world::World& world) {
   auto& result = world.ctx().emplace<world::AutoExposureResult>();
   if (!settings.enabled) {
     result = {};
+    state_->target.reset();
     state_->exposure.reset();
     state_->input.reset();
     state_->pending.clear();
@@ -160,7 +161,8 @@ void AutoExposureSystem::OnUpdate(world::World& world) {
   }
 
   state_->TakeMeasurements(settings.compensation);
-  result = {state_->Compensated(settings.compensation), !state_->pending.empty()};
+  if (state_->target) state_->exposure = Adapt(state_->exposure, *state_->target);
+  result = {state_->Compensated(settings.compensation), !state_->pending.empty() || state_->exposure != state_->target};
 
   const auto* frame = world.ctx().find<world::RawResult>();
   if (!frame || !frame->output.texture || !detail::CanMeterFrame(frame->stats)) return;

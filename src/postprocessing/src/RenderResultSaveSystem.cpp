@@ -6,6 +6,7 @@
 #include <string>
 
 #include "postprocessing/SaveRenderResult.h"
+#include "world/TakeRequest.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
@@ -47,19 +48,17 @@ void RenderResultSaveSystem::OnDestroy(world::World& world) {
 }
 
 void RenderResultSaveSystem::TakeRequests(world::World& world) {
-  if (const auto* request = world.ctx().find<world::SaveExrResultRequest>()) {
+  if (const auto request = world::TakeRequest<world::SaveExrResultRequest>(world)) {
     Report(world, SaveRenderResultAsExr(request->path, request->image), "EXR", request->path);
-    world.ctx().erase<world::SaveExrResultRequest>();
   }
 
-  if (const auto* request = world.ctx().find<world::SavePngResultRequest>()) {
+  if (const auto request = world::TakeRequest<world::SavePngResultRequest>(world)) {
     const world::ResultTexture& picture = request->result.output;
     if (picture.texture && picture.size.width >= 1 && picture.size.height >= 1) {
       pending_.push_back({request->path, RequestRenderResultDownload(picture)});
     } else {
       ReportFailure(world, fmt::format("No LDR render result available to save as PNG: {}", request->path));
     }
-    world.ctx().erase<world::SavePngResultRequest>();
   }
 }
 

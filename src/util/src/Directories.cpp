@@ -92,9 +92,11 @@ std::optional<util::Path> GetModuleDirectory() {
     spdlog::error("dladdr failed: {}", error ? error : "unknown error");
     return std::nullopt;
   }
+  // A program that was found through PATH is known by its bare name.
+  const std::filesystem::path name = info.dli_fname;
   std::error_code error;
-  const auto file = std::filesystem::weakly_canonical(info.dli_fname, error);
-  return util::Path(error ? std::filesystem::path(info.dli_fname) : file).GetParent();
+  const auto file = std::filesystem::weakly_canonical(name.has_parent_path() ? name : "/proc/self/exe", error);
+  return util::Path(error ? name : file).GetParent();
 }
 
 }  // namespace PlatformUtils

@@ -83,8 +83,9 @@ bool ApplyEnvironmentType(const std::optional<world::EnvironmentType>& type, wor
 }
 
 // In the order in which the options build on each other: the image wins over the type, and the sun needs a sky.
-void ApplyToEnvironment(const CommandLineOptions& options, world::World& world, world::Entity entity) {
-  auto environment = entity.Get<world::EnvironmentData>();
+void ApplyToEnvironment(const CommandLineOptions& options, world::World& world) {
+  const auto* present = world::FindNewest<world::EnvironmentData>(world);
+  auto environment = present ? *present : world::EnvironmentData();
   bool changed = ApplyEnvironmentType(options.env_type, environment);
 
   if (options.env_color) {
@@ -104,26 +105,31 @@ void ApplyToEnvironment(const CommandLineOptions& options, world::World& world, 
   if (auto* sky = std::get_if<world::NishitaSky>(&environment.data)) {
     changed |= Apply("env.sun_elevation", options.env_sun_elevation, sky->sun_elevation_degrees);
     changed |= Apply("env.sun_rotation", options.env_sun_rotation, sky->sun_rotation_degrees);
+  } else if (options.env_sun_elevation || options.env_sun_rotation) {
+    spdlog::warn("CLI override: only a sky has a sun; see env.type");
   }
 
   if (!changed) return;
+  const world::Entity entity = FindOrCreateSettings<world::EnvironmentData>(world);
   entity.Get<world::EnvironmentData>() = environment;
   entity.MarkDirty();
 }
 
-void ApplyToToneMapping(const CommandLineOptions& options, world::Entity entity) {
+void ApplyToToneMapping(const CommandLineOptions& options, world::World& world) {
+  if (!options.post_denoise && !options.post_exposure && !options.post_tonemapper) return;
+
+  const world::Entity entity = FindOrCreateSettings<world::ToneMappingData>(world);
   auto& tone_mapping = entity.Get<world::ToneMappingData>();
-  bool changed = false;
-  changed |= Apply("post.denoise", options.post_denoise, tone_mapping.denoise);
-  changed |= Apply("post.exposure", options.post_exposure, tone_mapping.exposure);
-  changed |= Apply("post.tonemapper", options.post_tonemapper, tone_mapping.tonemap_operator_type);
-  if (changed) entity.MarkDirty();
+  Apply("post.denoise", options.post_denoise, tone_mapping.denoise);
+  Apply("post.exposure", options.post_exposure, tone_mapping.exposure);
+  Apply("post.tonemapper", options.post_tonemapper, tone_mapping.tonemap_operator_type);
+  entity.MarkDirty();
 }
 
 void ApplyToBloom(const CommandLineOptions& options, world::World& world) {
   if (!options.post_bloom) return;
 
-  const world::Entity entity = FindOrCreateBloomGlare(world);
+  const world::Entity entity = FindOrCreateSettings<world::BloomGlareData>(world);
   Apply("post.bloom", options.post_bloom, entity.Get<world::BloomGlareData>().enable);
   entity.MarkDirty();
 }
@@ -133,9 +139,8 @@ void ApplyToBloom(const CommandLineOptions& options, world::World& world) {
 void ApplyCliOverrides(const CommandLineOptions& options, world::World& world) {
   ApplyToCamera(options, *world::FindNewestEntity<world::Camera>(world));
   ApplyToRenderMethod(options, *world::FindNewestEntity<world::RenderMethodData>(world));
-  if (const auto entity = world::FindNewestEntity<world::EnvironmentData>(world))
-    ApplyToEnvironment(options, world, *entity);
-  if (const auto entity = world::FindNewestEntity<world::ToneMappingData>(world)) ApplyToToneMapping(options, *entity);
+  ApplyToEnvironment(options, world);
+  ApplyToToneMapping(options, world);
   ApplyToBloom(options, world);
 }
 

@@ -22,7 +22,11 @@ void CommandLineOverrideSystem::OnUpdate(world::World& world) {
   ApplyCliOverrides(options_, world);
   if (!options_.dump_scene) return;
 
-  PrintScene(world);
+  if (!PrintScene(world)) {
+    spdlog::error("The scene dump could not be written to the standard output.");
+    world.ctx().emplace<world::ExitAppRequest>(EXIT_FAILURE);
+    return;
+  }
   world.ctx().emplace<world::ExitAppRequest>();
   spdlog::info("Scene dump complete, requesting exit.");
 }
@@ -35,7 +39,7 @@ void CommandLineOverrideSystem::ApplyJsonOverride(world::World& world) const {
 
   // The single settings still count when the document doesn't.
   try {
-    ApplyJsonOverrideDocument(world, nlohmann::json::parse(file));
+    ApplyJsonOverrideDocument(world, ParseJsonOverride(file));
     spdlog::info("Applied JSON override file: {}", *options_.json_override);
   } catch (const std::exception& error) {
     spdlog::error("Failed to parse override JSON: {}", error.what());

@@ -8,7 +8,6 @@
 
 #include "command_line/OverrideEntities.h"
 #include "resources/IesProfileCatalog.h"
-#include "world/Newest.h"
 #include "world/documents/Json.h"
 #include "world/documents/KeyName.h"
 
@@ -16,6 +15,24 @@ namespace application {
 namespace {
 
 using nlohmann::json;
+
+// Documents keep the settings of a kind of material, light or texture under "data"/"data", beside the kind's name.
+// People also write them directly under "data".
+json ToDocumentDepth(json entry) {
+  const auto data = entry.find("data");
+  if (data == entry.end() || !data->is_object()) return entry;
+
+  json nested = json::object();
+  for (const auto& [key, value] : data->items()) {
+    if (key == "type") {
+      nested[key] = value;
+    } else {
+      nested["data"].merge_patch(key == "data" ? value : json{{key, value}});
+    }
+  }
+  *data = std::move(nested);
+  return entry;
+}
 
 // ---- Settings of the scene
 
@@ -27,10 +44,10 @@ void ApplySection(world::World& world, const json& document) {
   // The readers of the scene document would take anything else for an empty section.
   if (!section->is_object()) throw std::invalid_argument(fmt::format("'{}' must be an object", key));
 
-  const auto entity = world::FindNewestEntity<Component>(world);
-  if (!entity) return;
-  entity->template Get<Component>() = section->template get<Component>();
-  entity->MarkDirty();
+  const auto settings = section->template get<Component>();
+  const world::Entity entity = FindOrCreateSettings<Component>(world);
+  entity.Get<Component>() = settings;
+  entity.MarkDirty();
   spdlog::info("JSON override applied: {}", key);
 }
 
@@ -150,7 +167,7 @@ void ApplyEntries(world::World& world, const json& document, const char* key, co
     for (const entt::entity id : world.view<Component, world::EntityName>()) {
       const world::Entity entity = world.GetEntity(id);
       if (entity.Get<world::EntityName>().name != name) continue;
-      apply(world, name, entry, entity);
+      apply(world, name, ToDocumentDepth(entry), entity);
       found = true;
     }
     if (!found) spdlog::error("JSON override: no {} named '{}' in the scene", kind, name);
@@ -166,7 +183,7 @@ std::string GetInputKey(const std::string& input) {
 
 std::optional<world::Texture> MakeTypedTexture(world::World& world, const json& description) {
   const json& type = description["type"];
-  json data = description.value("data", json::object());
+  json data = ToDocumentDepth(description).value("/data/data"_json_pointer, json::object());
   if (const auto image = description.find("image"); image != description.end()) {
     data["image_id"] = CreateOverrideImage(world, image->get<std::string>());
   }
@@ -186,6 +203,15 @@ bool IsTextureType(const json& type) {
 
 }  // namespace
 
+nlohmann::json ParseJsonOverride(std::istream& text) {
+  // Parsing goes to any depth; copying and merging would overflow the stack.
+  return json::parse(text, [](int depth, json::parse_event_t, json&) {
+    constexpr int kDeepest = 100;
+    if (depth > kDeepest) throw std::invalid_argument(fmt::format("it is nested deeper than {} levels", kDeepest));
+    return true;
+  });
+}
+
 void ApplyJsonOverrideDocument(world::World& world, const nlohmann::json& document) {
   if (!document.is_object()) return;
 
@@ -193,7 +219,6 @@ void ApplyJsonOverrideDocument(world::World& world, const nlohmann::json& docume
   ApplySection<world::RenderMethodData>(world, document);
   ApplySection<world::EnvironmentData>(world, document);
   ApplySection<world::ToneMappingData>(world, document);
-  if (document.contains(world::KeyName<world::BloomGlareData>::value)) FindOrCreateBloomGlare(world);
   ApplySection<world::BloomGlareData>(world, document);
   ApplySection<world::AutoExposureData>(world, document);
 

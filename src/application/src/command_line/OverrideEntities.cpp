@@ -1,16 +1,9 @@
 #include "command_line/OverrideEntities.h"
 
-#include "world/Newest.h"
 #include "world/images/ImageData.h"
 #include "world/images/ImageLoadRequest.h"
-#include "world/rendering/BloomGlareData.h"
 
 namespace application {
-
-world::Entity FindOrCreateBloomGlare(world::World& world) {
-  if (const auto entity = world::FindNewestEntity<world::BloomGlareData>(world)) return *entity;
-  return world::CreateBloomGlareEntity(world, {});
-}
 
 util::UUID CreateOverrideImage(world::World& world, const std::string& path) {
   const world::Entity image =

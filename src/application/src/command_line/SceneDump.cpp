@@ -74,10 +74,11 @@ nlohmann::json SummarizeScene(const world::World& world) {
   return document;
 }
 
-void PrintScene(const world::World& world) {
+bool PrintScene(const world::World& world) {
   // Names from files can be any bytes.
   constexpr auto kReplaceInvalidText = nlohmann::json::error_handler_t::replace;
   std::cout << SummarizeScene(world).dump(2, ' ', false, kReplaceInvalidText) << std::endl;
+  return std::cout.good();
 }
 
 }  // namespace application

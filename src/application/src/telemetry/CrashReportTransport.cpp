@@ -47,6 +47,7 @@ int SendRequest(void* client, const sentry_http_request_t* request, sentry_http_
   curl_easy_setopt(handle, CURLOPT_CUSTOMREQUEST, request->method);
   curl_easy_setopt(handle, CURLOPT_TIMEOUT, kTimeOutSeconds);
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // or the end waits for a name server that doesn't answer
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, DropData);
   curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
   curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, CheckForShutDown);

@@ -22,6 +22,7 @@ namespace imaging {
 class ImageLoader {
  public:
   // One decoded picture, its top row first and tightly packed, as bytes or floats in the layout Y, YA, RGB or RGBA.
+  // Colours are the file's own: loading doesn't multiply them by alpha.
   struct LoadedImage {
     PixelFormat format{PixelFormat::Channels::kRGBA, PixelFormat::ChannelDepth::kFloat};
     std::uint64_t size_in_bytes = 0;

@@ -27,6 +27,26 @@ std::string GetFileName(const std::string& texture_path, const std::string& exte
   return name;
 }
 
+aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extension) {
+  if (!IsGltf(extension)) return {};
+
+  // A mesh has one set of coordinates. Where there is a colour texture, it decides.
+  for (const aiTextureType type :
+       {aiTextureType_BASE_COLOR, aiTextureType_DIFFUSE, aiTextureType_NORMALS, aiTextureType_UNKNOWN}) {
+    if (material.GetTextureCount(type) == 0) continue;
+    aiUVTransform stored;
+    if (material.Get(AI_MATKEY_UVTRANSFORM(type, 0), stored) != aiReturn_SUCCESS) break;
+
+    // Assimp has folded the change of the centre into the translation.
+    const auto [scale_u, scale_v] = stored.mScaling;
+    const float cosine = std::cos(stored.mRotation), sine = std::sin(stored.mRotation);
+    const float offset_u = stored.mTranslation.x - 0.5f * scale_u * (1 - cosine + sine);
+    const float offset_v = stored.mTranslation.y + 0.5f * scale_v * (sine + cosine - 1) + 1 - scale_v;
+    return {cosine * scale_u, sine * scale_v, offset_u, -sine * scale_u, cosine * scale_v, offset_v, 0, 0, 1};
+  }
+  return {};
+}
+
 ConeAngles GetConeAngles(const aiLight& light, const std::string& extension) {
   ConeAngles angles{light.mAngleInnerCone, light.mAngleOuterCone};
   if (extension == ".fbx" || extension == ".dae") angles = {angles.inner / 2, angles.outer / 2};

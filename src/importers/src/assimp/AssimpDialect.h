@@ -15,6 +15,10 @@ aiTextureType GetMetallicRoughnessType(const std::string& extension);
 // The file that a material's texture path means. glTF writes blanks and other signs as "%20" and the like.
 std::string GetFileName(const std::string& texture_path, const std::string& extension);
 
+// What a glTF material's texture transform does to coordinates, as they come from the importer's steps. Assimp's own
+// step for that turns and scales about another centre. Other formats get the identity: that step suits them.
+aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extension);
+
 // Radians.
 struct ConeAngles {
   float inner = 0, outer = 0;  // from the axis to the edge

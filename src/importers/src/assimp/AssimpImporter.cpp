@@ -54,14 +54,14 @@ const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, con
   importer.SetPropertyInteger("AI_CONFIG_IMPORT_FBX_IGNORE_UP_DIRECTION", 1);  // GetAxisRows does it
   constexpr unsigned kSteps = aiProcess_JoinIdenticalVertices | aiProcess_Triangulate |
                               aiProcess_RemoveRedundantMaterials | aiProcess_SortByPType | aiProcess_FindDegenerates |
-                              aiProcess_FindInvalidData | aiProcess_GenUVCoords | aiProcess_TransformUVCoords |
-                              aiProcess_FlipUVs;
+                              aiProcess_FindInvalidData | aiProcess_GenUVCoords | aiProcess_FlipUVs;
+  const unsigned steps = IsGltf(extension) ? kSteps : kSteps | aiProcess_TransformUVCoords;
 
   const char* hint = GetReaderHint(extension);
-  if (!hint) return importer.ReadFile(path.ToString(), kSteps);
+  if (!hint) return importer.ReadFile(path.ToString(), steps);
   std::ifstream file(path.ToString(), std::ios::binary);
   const std::string bytes{std::istreambuf_iterator<char>(file), {}};
-  return importer.ReadFileFromMemory(bytes.data(), bytes.size(), kSteps, hint);
+  return importer.ReadFileFromMemory(bytes.data(), bytes.size(), steps, hint);
 }
 
 std::optional<int> GetMetadataInt(const aiMetadata* metadata, const char* key) {
@@ -132,7 +132,9 @@ MeshEntry ConvertMesh(AssimpImportContext& context, const aiMesh& source) {
   }
   if (source.HasTextureCoords(0)) {
     mesh->texture_coord.reserve(source.mNumVertices);
-    for (const aiVector3D& uv : std::span(source.mTextureCoords[0], source.mNumVertices)) {
+    const aiMatrix3x3 transform = GetUvTransform(*context.scene.mMaterials[source.mMaterialIndex], context.extension);
+    for (const aiVector3D& stored : std::span(source.mTextureCoords[0], source.mNumVertices)) {
+      const aiVector3D uv = transform * aiVector3D(stored.x, stored.y, 1);
       mesh->texture_coord.push_back({uv.x, uv.y});
     }
   }

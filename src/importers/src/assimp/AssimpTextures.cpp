@@ -61,7 +61,9 @@ std::optional<util::Path> Store(const EmbeddedFile& file, const util::Path& fold
   }
 
   const util::Path path = folder / file.name;
-  if (path.ExistsAsFile()) return path;
+  // A full disk may have cut the file short.
+  std::error_code error;
+  if (std::filesystem::file_size(path, error) == file.bytes.size()) return path;
   try {
     util::WriteTextToFile(path, file.bytes);
     return path;
@@ -121,6 +123,7 @@ std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, cons
     aiString path;
     if (material.GetTextureCount(type) == 0 || material.GetTexture(type, 0, &path) != aiReturn_SUCCESS) continue;
     const std::string name = path.C_Str();
+    if (name.empty()) continue;
     const auto known = context.textures.find(name);
     if (known != context.textures.end()) return known->second;
     return context.textures[name] = LoadImageEntity(context, name);

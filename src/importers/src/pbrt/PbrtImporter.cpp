@@ -49,6 +49,7 @@ bool PbrtImporter::LoadFromFile(const util::Path& path, world::World& world) con
   pbrtimporter::CreateEnvironment(*scene, folder, loader, world);
   pbrtimporter::CreateRenderMethod(*scene, world);
   pbrtimporter::GeometryEntityBuilder(*scene, folder, loader, world).Build();
+  pbrtimporter::CreateDarkness(world);
   return true;
 } catch (const std::exception& error) {
   return ReportFailure(path, error.what(), world);

@@ -32,6 +32,9 @@ world::Emission ConvertAreaLight(const pbrt::AreaLight& light) {
   return emission;
 }
 
+// In the format v = 0 is an image's lower edge, in the world its upper one.
+world::UvMapping MakeMapping(const pbrt::ImageTexture& image) { return {{{image.uscale, -image.vscale}, {0, 1}, 0}}; }
+
 cgmath::Tuple3<float> ConvertMetalValue(const pbrt::vec3f& color, pbrt::Spectrum spectrum) {
   auto& samples = spectrum.spd;
   if (samples.empty()) return {color.x, color.y, color.z};
@@ -146,7 +149,7 @@ util::UUID GeometryEntityBuilder::MakeTexture(const pbrt::Texture::SP& texture, 
   if (const auto* image = dynamic_cast<const pbrt::ImageTexture*>(texture.get())) {
     world::ImageTexture result;
     result.image_id = MakeImage(*image);
-    result.mapping = world::UvMapping{{{image->uscale, image->vscale}, {0, 1}, 0}};
+    result.mapping = MakeMapping(*image);
     return world::CreateTextureEntity(world_, world::Texture(result)).Get<util::UUID>();
   }
   if (const auto* checkers = dynamic_cast<const pbrt::CheckerTexture*>(texture.get())) {
@@ -165,7 +168,7 @@ util::UUID GeometryEntityBuilder::MakeFloatTexture(const pbrt::Texture::SP& text
 
   world::FloatImageTexture result;
   result.image_id = MakeImage(*image);
-  result.mapping = world::UvMapping{{{image->uscale, image->vscale}, {0, 0}, 0}};
+  result.mapping = MakeMapping(*image);
   return world::CreateTextureEntity(world_, world::Texture(result)).Get<util::UUID>();
 }
 

@@ -9,6 +9,7 @@
 #include "logging/Check.h"
 #include "world/World.h"
 #include "world/images/ImageData.h"
+#include "world/materials/Material.h"
 #include "world/rendering/RenderMethodData.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
@@ -91,6 +92,15 @@ void CreateEnvironment(const pbrt::Scene& scene, const util::Path& folder, const
       environment.data = texture;
     }
     world::CreateEnvironmentEntity(world, environment);
+    return;
+  }
+}
+
+void CreateDarkness(world::World& world) {
+  if (!world.view<world::EnvironmentData>().empty()) return;
+  for (const auto& [entity, material] : world.view<world::Material>().each()) {
+    if (!material.emission.enabled) continue;
+    world::CreateEnvironmentEntity(world, {.data = world::ColorEnvironment{.rgb = {0, 0, 0}}});
     return;
   }
 }

@@ -20,4 +20,7 @@ void CreateEnvironment(const pbrt::Scene& scene, const util::Path& folder, const
 
 void CreateRenderMethod(const pbrt::Scene& scene, world::World& world);
 
+// A scene that has lamps of its own and no environment stands in the dark, not under the default sky.
+void CreateDarkness(world::World& world);
+
 }  // namespace pbrtimporter

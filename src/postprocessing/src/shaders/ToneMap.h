@@ -67,6 +67,9 @@ vec3 Backplate() {
 void main() {
   vec4 pixel = texelFetch(render_result_texture, ivec2(gl_FragCoord.xy), 0);
 
+  // The light comes multiplied by alpha; the picture has straight colours.
+  if (pixel.a > 1.0 / 510 && pixel.a < 1) pixel.rgb /= pixel.a;
+
   // Infinite light would turn into black: it counts as very bright, and what is no number as no light.
   vec3 rgb = pixel.rgb * exposure;
   rgb = max(mix(min(rgb, 1e10), vec3(0), isnan(rgb)) * white_balance, 0);

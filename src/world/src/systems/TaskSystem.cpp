@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "systems/TaskData.h"
+#include "util/SignalStack.h"
 #include "world/World.h"
 
 namespace world {
@@ -113,6 +114,7 @@ TaskHandle TaskSystem::SubmitTask(TaskSpec spec) {
 
   task->future =
       pool_->submit_task([task, work = std::move(spec.work), cancellable_work = std::move(spec.cancellable_work)] {
+        util::EnsureSignalStack();
         Run(*task, work, cancellable_work);
       });
 

@@ -39,7 +39,7 @@ struct ToneMappedResult : PostProcessingResult {};  // 8 bits, ready for a displ
 
 struct AutoExposureResult {
   std::optional<float> exposure;  // stops; absent while the manual exposure counts
-  bool metering = false;          // a measurement is under way
+  bool metering = false;          // a measurement is under way, or the exposure is still following the last one
 };
 
 }  // namespace world

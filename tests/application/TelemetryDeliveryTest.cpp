@@ -1,0 +1,100 @@
+// What the program tells its maker, followed through the real transports to a local server.
+#include <gmock/gmock.h>
+#include <httplib.h>
+#include <sys/wait.h>
+
+#include <condition_variable>
+#include <thread>
+
+#include "HomeFolder.h"
+#include "config/AppGlobals.h"
+#include "config/AppSettings.h"
+#include "telemetry/AnalyticsSystem.h"
+#include "telemetry/SentryReporter.h"
+#include "world/World.h"
+#include "world/systems/TaskSystem.h"
+
+namespace application {
+namespace {
+
+using testing::HasSubstr;
+
+class Server {
+ public:
+  Server() : address_("127.0.0.1:" + std::to_string(server_.bind_to_any_port("127.0.0.1"))) {
+    server_.Post(".*", [this](const httplib::Request& request, httplib::Response&) {
+      const std::lock_guard lock(mutex_);
+      received_.push_back(request.path + "\n" + request.body);
+      arrived_.notify_all();
+    });
+    thread_ = std::jthread([this] { server_.listen_after_bind(); });
+    while (!server_.is_running()) std::this_thread::yield();
+  }
+  ~Server() { server_.stop(); }
+
+  const std::string& GetAddress() const { return address_; }
+
+  // Its path and its body.
+  std::string WaitForRequest() {
+    std::unique_lock lock(mutex_);
+    return arrived_.wait_for(lock, std::chrono::seconds(60), [this] { return !received_.empty(); }) ? received_[0] : "";
+  }
+
+ private:
+  httplib::Server server_;
+  std::string address_;
+  std::mutex mutex_;
+  std::condition_variable arrived_;
+  std::vector<std::string> received_;
+  std::jthread thread_;
+};
+
+[[gnu::noinline]] int Recurse(int depth) {
+  volatile char frame[1024] = {};
+  return depth < 0 ? 0 : Recurse(depth + 1) + frame[0];
+}
+
+TEST(TelemetryDelivery, AStackOverflowInATaskIsReportedAtTheNextStart) {
+  const HomeFolder home;
+  const auto start = [] {
+    return std::make_unique<SentryReporter>(config::HostAppDescriptor(), config::AppGlobals::GetVersionNumber(),
+                                            config::AppGlobals::GetAppDataFolder());
+  };
+  const pid_t child = fork();
+  if (child == 0) {
+    const auto reporter = start();
+    world::TaskSystem tasks;
+    tasks.Submit({.name = "Bottomless", .work = [] { Recurse(0); }});
+    tasks.WaitForAll();
+    _exit(0);
+  }
+  waitpid(child, nullptr, 0);
+
+  Server server;
+  setenv("LUMENTIDE_CRASH_DSN", ("http://key@" + server.GetAddress() + "/7").c_str(), true);
+  const auto reporter = start();
+  unsetenv("LUMENTIDE_CRASH_DSN");
+
+  EXPECT_THAT(server.WaitForRequest(), testing::AllOf(HasSubstr("/api/7/envelope/"), HasSubstr("SIGSEGV")));
+}
+
+TEST(TelemetryDelivery, TheStartOfASessionReachesTheService) {
+  const HomeFolder home;
+  Server server;
+  setenv("LUMENTIDE_SERVICE_URL", ("http://" + server.GetAddress()).c_str(), true);
+  setenv("LUMENTIDE_SERVICE_KEY", "key", true);
+  world::World world;
+  world.ctx().emplace<config::AppSettings>().enable_anonymous_usage_data = true;
+
+  AnalyticsSystem analytics;
+  analytics.OnInit(world);
+  analytics.OnUpdate(world);
+
+  EXPECT_THAT(server.WaitForRequest(), HasSubstr("session_id"));
+  analytics.OnDestroy(world);
+  unsetenv("LUMENTIDE_SERVICE_URL");
+  unsetenv("LUMENTIDE_SERVICE_KEY");
+}
+
+}  // namespace
+}  // namespace application
