@@ -6,6 +6,9 @@
 
 #include "SceneSnapshot.h"
 #include "TestScene.h"
+#include "world/rendering/Picking.h"
+#include "world/scatter/Scatter.h"
+#include "world/scatter/ScatterInstances.h"
 
 namespace engine {
 namespace {
@@ -23,45 +26,45 @@ void SnapshotOf100000Objects(benchmark::State& state) {
 }
 BENCHMARK(SnapshotOf100000Objects)->Unit(benchmark::kMillisecond);
 
-// A million triangles over the unit square.
-world::TriangleMesh MakeGrid() {
-  constexpr int kSide = 708;
+// Two triangles for each of `side` by `side` cells over the unit square.
+world::TriangleMesh MakeGrid(int side) {
   world::TriangleMesh mesh;
-  for (int y = 0; y <= kSide; ++y) {
-    for (int x = 0; x <= kSide; ++x) {
-      const cgmath::Point2f uv{static_cast<float>(x) / kSide, static_cast<float>(y) / kSide};
+  for (int y = 0; y <= side; ++y) {
+    for (int x = 0; x <= side; ++x) {
+      const cgmath::Point2f uv{static_cast<float>(x) / side, static_cast<float>(y) / side};
       mesh.vertex.push_back({uv.x, uv.y, 0.02f * std::sin(40 * uv.x) * std::sin(40 * uv.y)});
       mesh.normal.push_back({0, 0, 1});
       mesh.texture_coord.push_back(uv);
-      if (x == kSide || y == kSide) continue;
-      const int corner = y * (kSide + 1) + x;
-      mesh.index.push_back({corner, corner + 1, corner + kSide + 2});
-      mesh.index.push_back({corner, corner + kSide + 2, corner + kSide + 1});
+      if (x == side || y == side) continue;
+      const int corner = y * (side + 1) + x;
+      mesh.index.push_back({corner, corner + 1, corner + side + 2});
+      mesh.index.push_back({corner, corner + side + 2, corner + side + 1});
     }
   }
   mesh.triangle_material.resize(mesh.index.size(), util::UUID(0));
   return mesh;
 }
 
+bool ShowsTheScene(const TestScene& scene) {
+  return scene.Output().image && scene.Output().stats.scene_update_level == scene.SubmittedLevel();
+}
+
 // From the change of an entity to its first frame at 1280 × 720, in a scene of a million triangles.
 void EditToFirstFrame(benchmark::State& state, int object_count, const std::function<world::Entity(TestScene&)>& edit) {
   spdlog::set_level(spdlog::level::warn);
   TestScene scene(100'000, {1280, 720});
-  scene.square.Get<world::Mesh>() = MakeMesh(MakeGrid());
+  scene.square.Get<world::Mesh>() = MakeMesh(MakeGrid(708));
   for (int i = 1; i < object_count; ++i) {
     const cgmath::Vector3f offset{static_cast<float>(i % 300), static_cast<float>(i / 300), 0};
     world::CreateObjectEntity(scene.world, MakeObject(scene.square.Get<util::UUID>(), cgmath::Translation(offset)));
   }
   scene.Start();
-  const auto shows_the_scene = [&] {
-    return scene.Output().image && scene.Output().stats.scene_update_level == scene.SubmittedLevel();
-  };
-  scene.StepUntil(shows_the_scene);
+  scene.StepUntil([&] { return ShowsTheScene(scene); });
 
   for (auto _ : state) {
     edit(scene).MarkDirty();
     scene.Step();
-    while (!shows_the_scene()) {
+    while (!ShowsTheScene(scene)) {
       std::this_thread::sleep_for(std::chrono::microseconds(100));
       scene.Step();
     }
@@ -90,6 +93,87 @@ BENCHMARK_EDIT(Mesh, 1, [](TestScene& scene) {
   scene.square.Get<world::Mesh>() = MakeMesh(*scene.square.Get<world::Mesh>().mesh);
   return scene.square;
 });
+
+// A scatter of a million beside 600 meshes of 5,000 triangles, a sky and a lamp.
+struct Garden : TestScene {
+  Garden() : TestScene(100'000, {1280, 720}) {
+    const auto plant = world::CreateMeshEntity(world, MakeMesh(MakeGrid(4))).Get<util::UUID>();
+    auto copies = std::make_shared<world::ScatterInstanceData>();
+    copies->sources.push_back({.mesh_id = plant});
+    for (int i = 0; i < 1'000'000; ++i) copies->transforms.push_back(Tile(i, 1000, 0.1f));
+    copies->source_index.resize(copies->transforms.size());
+    world::CreateScatterEntity(world, "Lawn", {}).Get<world::ScatterInstances>().data = std::move(copies);
+
+    for (int i = 0; i < 600; ++i) {
+      const auto mesh = world::CreateMeshEntity(world, MakeMesh(MakeGrid(50))).Get<util::UUID>();
+      things.push_back(world::CreateObjectEntity(world, MakeObject(mesh, Tile(i, 25, 0.2f))));
+    }
+    environment.Get<world::EnvironmentData>() = world::MakeDefaultEnvironment();
+    lamp = world::CreateLightEntity(world, "Lamp", {}, cgmath::Translation({0.5f, 0.5f, 1}));
+    Start();
+    StepUntil([&] { return ShowsTheScene(*this); });
+  }
+
+  // One of `row` by `row` places over the unit square, half covered.
+  static cgmath::Affine3d Tile(int index, int row, float height) {
+    const float size = 1.0f / static_cast<float>(row);
+    return cgmath::Translation(
+               {static_cast<float>(index % row) * size, static_cast<float>(index / row) * size, height}) *
+           cgmath::Scaling({size / 2, size / 2, size});
+  }
+
+  // One that no edit has touched yet.
+  world::Entity TakeThing() { return things[next++]; }
+
+  std::vector<world::Entity> things;
+  std::size_t next = 0;
+  world::Entity lamp;
+};
+
+// The time is from the edit to its first picture; `longest_frame_ms` is what the main thread spent in one go.
+void EditInAGarden(benchmark::State& state, const std::function<void(Garden&)>& edit) {
+  using Clock = std::chrono::steady_clock;
+  spdlog::set_level(spdlog::level::warn);
+  static Garden& garden = *new Garden;  // ends with the process
+
+  std::chrono::duration<double, std::milli> longest{};
+  for (auto _ : state) {
+    edit(garden);
+    do {
+      const Clock::time_point start = Clock::now();
+      garden.Step();
+      longest = std::max<decltype(longest)>(longest, Clock::now() - start);
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    } while (!ShowsTheScene(garden) || garden.world.ctx().contains<world::InfoPickRequest>());
+  }
+  state.counters["longest_frame_ms"] = longest.count();
+}
+
+void SetVisible(world::Entity thing, bool visible) {
+  thing.Get<world::Object>().visible = visible;
+  thing.MarkDirty();
+}
+
+#define BENCHMARK_GARDEN(name, ...)                                           \
+  BENCHMARK_CAPTURE(EditInAGarden, name, [](Garden& garden) { __VA_ARGS__; }) \
+      ->Unit(benchmark::kMillisecond)                                         \
+      ->UseRealTime()                                                         \
+      ->Iterations(10)
+
+BENCHMARK_GARDEN(Hide, SetVisible(garden.TakeThing(), false));
+BENCHMARK_GARDEN(Show, SetVisible(garden.things[--garden.next], true));
+BENCHMARK_GARDEN(Move, const world::Entity thing = garden.things[100 + garden.next++];
+                 thing.Get<world::Object>().object_to_world.t.z += 0.01f; thing.MarkDirty());
+BENCHMARK_GARDEN(Delete, garden.world.DeleteEntity(garden.TakeThing());
+                 garden.world.ctx().emplace<world::ObjectDeleted>());
+BENCHMARK_GARDEN(Material, garden.floor_color.Get<world::Texture>().data =
+                               world::ConstantTexture{{0, static_cast<float>(++garden.next % 2), 0}};
+                 garden.floor_color.MarkDirty());
+BENCHMARK_GARDEN(Light, garden.lamp.Get<world::Light>().temperature += 1; garden.lamp.MarkDirty());
+BENCHMARK_GARDEN(
+    Sky, std::get<world::NishitaSky>(garden.environment.Get<world::EnvironmentData>().data).sun_elevation_degrees -= 1;
+    garden.environment.MarkDirty());
+BENCHMARK_GARDEN(Pick, garden.world.ctx().emplace<world::InfoPickRequest>(cgmath::Tuple2<int>{640, 360}));
 
 }  // namespace
 }  // namespace engine

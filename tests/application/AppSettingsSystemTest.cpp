@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "LogLines.h"
 #include "HomeFolder.h"
+#include "LogLines.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "util/Files.h"

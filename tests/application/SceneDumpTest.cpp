@@ -47,7 +47,7 @@ TEST(SceneDump, PrintsNamesOfAnyBytes) {
   world::World world;
   world::CreateLightEntity(world, "L\xFFmp", {}, {});
   testing::internal::CaptureStdout();
-  PrintScene(world);
+  EXPECT_TRUE(PrintScene(world));
   EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("\"L\xEF\xBF\xBDmp\""));
 }
 

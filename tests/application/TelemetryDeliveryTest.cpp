@@ -57,14 +57,15 @@ class Server {
 TEST(TelemetryDelivery, AStackOverflowInATaskIsReportedAtTheNextStart) {
   const HomeFolder home;
   const auto start = [] {
-    return std::make_unique<SentryReporter>(config::HostAppDescriptor(), config::AppGlobals::GetVersionNumber(),
-                                            config::AppGlobals::GetAppDataFolder());
+    return std::make_unique<SentryReporter>(
+        config::HostAppDescriptor(config::HostAppDescriptor::Type::kStandalone, "", ""),
+        config::AppGlobals::GetVersionNumber(), config::AppGlobals::GetAppDataFolder());
   };
   const pid_t child = fork();
   if (child == 0) {
     const auto reporter = start();
-    world::TaskSystem tasks;
-    tasks.Submit({.name = "Bottomless", .work = [] { Recurse(0); }});
+    world::TaskSystem tasks(1);
+    tasks.SubmitTask({.name = "Bottomless", .work = [] { Recurse(0); }});
     tasks.WaitForAll();
     _exit(0);
   }
@@ -86,7 +87,7 @@ TEST(TelemetryDelivery, TheStartOfASessionReachesTheService) {
   world::World world;
   world.ctx().emplace<config::AppSettings>().enable_anonymous_usage_data = true;
 
-  AnalyticsSystem analytics;
+  AnalyticsSystem analytics(nullptr, std::chrono::steady_clock::now, false);
   analytics.OnInit(world);
   analytics.OnUpdate(world);
 

@@ -21,7 +21,7 @@ TEST_F(WindowTest, PicksWhereTheUserClicks) {
 
   user.Press("Ctrl+F");
   ClickIntoPicture();
-  EXPECT_NE(camera.perspective_focal_distance, distance);
+  user.WaitFor([&] { return camera.perspective_focal_distance != distance; });
 
   user.Press("Ctrl+I");
   ClickIntoPicture();

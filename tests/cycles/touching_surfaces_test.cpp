@@ -98,6 +98,7 @@ TEST(TouchingSurfaces, AThinPaneKeepsItsBackFaceFarFromTheOrigin) {
     pane->set("used_shaders", ccl::array<ccl::Shader*>{test.AddShader([](ShaderGraph& graph) {
                 auto* glass = graph.create_node<ccl::GlassBsdfNode>();
                 glass->set("color", ccl::make_float3(1));
+                glass->set("IOR", 1.5f);
                 return glass->first_output();
               })});
     test.Place(pane);

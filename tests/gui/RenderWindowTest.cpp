@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "TemporaryFolder.h"
 #include "ContextValues.h"
+#include "TemporaryFolder.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "gui/GuiSystem.h"

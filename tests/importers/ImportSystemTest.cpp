@@ -4,8 +4,8 @@
 
 #include <thread>
 
-#include "TemporaryFolder.h"
 #include "SceneValues.h"
+#include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"

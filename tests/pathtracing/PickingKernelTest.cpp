@@ -5,8 +5,8 @@
 #include <array>
 #include <cmath>
 
-#include "TemporaryFolder.h"
 #include "SceneSnapshot.h"
+#include "TemporaryFolder.h"
 #include "TestScene.h"
 #include "imaging/ImageLoader.h"
 

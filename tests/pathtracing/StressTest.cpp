@@ -102,8 +102,11 @@ TEST(PathTracingStress, SurvivesRandomEdits) {
     scene.Step();
 
     const world::PathTraceOutput& output = scene.Output();
-    EXPECT_EQ(output.stats.scene_update_level, scene.State().update_level);
-    if (output.image) {
+    // A frame that was overtaken keeps its own level and is never done.
+    if (output.stats.scene_update_level != scene.State().update_level) {
+      EXPECT_LT(output.stats.scene_update_level, scene.State().update_level);
+      EXPECT_LT(output.stats.samples, output.stats.target_samples);
+    } else if (output.image) {
       EXPECT_EQ(output.stats.scene_update_level, scene.State().frame.update_level);
     }
     std::this_thread::sleep_for(std::chrono::microseconds(pick(3000)));

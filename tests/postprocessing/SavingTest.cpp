@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "TemporaryFolder.h"
 #include "Chain.h"
+#include "TemporaryFolder.h"
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"

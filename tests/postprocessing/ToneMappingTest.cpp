@@ -110,7 +110,9 @@ TEST_F(ToneMapping, AgreesWithItsFormulas) {
     for (std::size_t p = 0; p < picture.size(); ++p) {
       const int x = static_cast<int>(p) % kSize.width;
       const int y = static_cast<int>(p) / kSize.width;
-      const Color expected = Expected(cases[i], frame[p], (x + 0.5) / kSize.width, (y + 0.5) / kSize.height);
+      const auto [r, g, b, a] = frame[p];
+      const Light straight = a > 0 ? Light{r / a, g / a, b / a, a} : frame[p];
+      const Color expected = Expected(cases[i], straight, (x + 0.5) / kSize.width, (y + 0.5) / kSize.height);
       ASSERT_NEAR(picture[p].x, expected[0], 1) << x << ", " << y;
       ASSERT_NEAR(picture[p].y, expected[1], 1) << x << ", " << y;
       ASSERT_NEAR(picture[p].z, expected[2], 1) << x << ", " << y;

@@ -60,6 +60,21 @@ TEST(MaterialDocument, CarriesAMaterialWithAllThatItIsMadeOf) {
   EXPECT_EQ(SerializeMaterialToJson(library, *library.GetByUUID(entity.Get<util::UUID>())), text);
 }
 
+TEST(MaterialDocument, FindsItsImagesFromItsOwnPathAndFromARelativeFolder) {
+  const TemporaryFolder pack;
+  const util::Path image = pack.Write("wood.png", "");
+  const util::Path file = pack.Write("material.json", "");
+  const json document = {{"lumentide_version", {{"version_number", 1}}},
+                         {"entities", {{{"uuid", 1}, {"image", {{"source", "Disk"}, {"path", "wood.png"}}}}}}};
+
+  for (const util::Path& path : {file, util::Path(std::filesystem::relative(pack.GetPath()))}) {
+    World world;
+    ASSERT_TRUE(Read(document.dump(), world, path));
+    EXPECT_EQ(std::get<DiskImageRef>(world.GetByUUID(util::UUID(1))->Get<ImageData>().source).disk_path, image)
+        << path.ToString();
+  }
+}
+
 TEST(MaterialDocument, OfAPackReadsNoImageFromElsewhere) {
   const TemporaryFolder pack;
   const util::Path folder = pack.GetPath();

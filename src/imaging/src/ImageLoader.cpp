@@ -112,9 +112,18 @@ std::unique_ptr<OIIO::ImageInput> Open(const Source& source) {
   std::string name = source.name;
   std::ranges::replace(name, '?', '_');
 
-  OIIO::ImageSpec config;
+  auto input = OIIO::ImageInput::open(name, nullptr, source.bytes);
+  if (!input || input->spec().alpha_channel < 0) return input;
+
+  // In a second step, since the search for the format loses bytes in memory when it is given a configuration.
+  OIIO::ImageSpec config, spec;
   config.attribute(kHasStraightAlpha, 1);
-  return OIIO::ImageInput::open(name, &config, source.bytes);
+  input->close();
+  if (source.bytes) {
+    source.bytes->seek(0);
+    input->set_ioproxy(source.bytes);
+  }
+  return input->open(name, spec, config) ? std::move(input) : nullptr;
 }
 
 LoadedImage Read(OIIO::ImageInput& input, const Source& source, ReadOptions options) {

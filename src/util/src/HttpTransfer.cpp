@@ -145,6 +145,7 @@ Answer Send(const HttpRequest& request, const HttpSink& sink, const TransferOpti
   curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, static_cast<long>(idle_time.count()));
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);  // or the end waits for a name server that doesn't answer
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, error_text);
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, TakeData);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, &exchange);

@@ -13,6 +13,13 @@ namespace world {
 
 namespace {
 
+// Of the document's own path, or of its folder. Empty stays empty.
+util::Path GetAbsoluteFolder(const util::Path& path) {
+  std::error_code error;
+  const util::Path absolute = std::filesystem::absolute(path, error).lexically_normal();
+  return absolute.ExistsAsFile() ? absolute.GetParent() : absolute;
+}
+
 void ConfineImagesToFolder(World& world, const util::Path& folder) {
   for (const auto& [id, image] : world.view<ImageData>().each()) {
     if (auto* disk = std::get_if<DiskImageRef>(&image.source)) {
@@ -42,8 +49,9 @@ std::string MaterialSerializer::Serialize(const World& world) {
   return Serialize(world, ids);
 }
 
-bool MaterialSerializer::Deserialize(const std::string& json, const util::Path& folder,
+bool MaterialSerializer::Deserialize(const std::string& json, const util::Path& path,
                                      const std::shared_ptr<imaging::AggregateImageCache>& image_cache, World& world) {
+  const util::Path folder = GetAbsoluteFolder(path);
   const ImageScope scope = folder.IsEmpty() ? ImageScope::kAnywhere : ImageScope::kFolder;
   if (LegacyDeserialize(json, folder, scope, image_cache, world)) return true;
 
