@@ -6,7 +6,8 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 set(CMAKE_C_FLAGS_RELEASE "-O2 -DNDEBUG")
 
-add_compile_options(-Wall -Wextra)
+option(LUMENTIDE_WERROR "Take warnings for errors" OFF)
+add_compile_options(-Wall -Wextra $<$<BOOL:${LUMENTIDE_WERROR}>:-Werror>)
 # A designated initialiser is there to leave the other members at their defaults.
 add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-missing-field-initializers>)
 # GCC 12 takes the bytes that a std::variant's smaller alternatives leave unused for uninitialised values.

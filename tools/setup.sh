@@ -35,7 +35,7 @@ build() {
     ninja -C build build.ninja >"$log" 2>&1 || { cat "$log" >&2; return 1; }
   else
     say "Configuring"
-    cmake --preset default >"$log" 2>&1 || { cat "$log" >&2; return 1; }
+    cmake --preset default ${CI:+-DLUMENTIDE_WERROR=ON} >"$log" 2>&1 || { cat "$log" >&2; return 1; }
   fi
 
   say "Building"

@@ -13,9 +13,9 @@ struct Layer {
   const float* bias = nullptr;
 };
 
-// The network looks at the picture on four scales, each half the size of the one before, and on the way back joins what
-// it saw on two of them. Then it advises how to average the pixels on five scales, from full size on, and how to smooth
-// the result.
+// A U-Net: its encoder looks at the picture on four scales, each half the size of the one before, and its decoder joins
+// by skip connections what it saw on two of them. Then it predicts the kernels that average the pixels on five scales,
+// from full size on, and how to smooth the result.
 struct Weights {
   static constexpr int kFine = 32, kMiddle = 48, kCoarse = 64;
 
