@@ -14,6 +14,8 @@ struct nfdu8filteritem_t {
   const nfdu8char_t* spec;  // extensions without dots: "png,jpg"
 };
 
+enum : std::size_t { NFD_WINDOW_HANDLE_TYPE_UNSET = 0, NFD_WINDOW_HANDLE_TYPE_X11 = 3 };
+
 struct nfdwindowhandle_t {
   std::size_t type;
   void* handle;

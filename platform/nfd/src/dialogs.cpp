@@ -1,5 +1,6 @@
 #include "dialogs.h"
 
+#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 
 #include <algorithm>
@@ -61,6 +62,16 @@ void FitToScreen(GtkWidget* dialog) {
   gtk_window_resize(GTK_WINDOW(dialog), std::min(width, screen.width * 4 / 5), std::min(height, screen.height * 4 / 5));
 }
 
+void KeepInFront(GtkWidget* dialog, unsigned long x11_window) {
+  GdkDisplay* display = gtk_widget_get_display(dialog);
+  if (x11_window == 0 || !GDK_IS_X11_DISPLAY(display)) return;
+  GdkWindow* parent = gdk_x11_window_foreign_new_for_display(display, x11_window);
+  if (!parent) return;
+  gtk_widget_realize(dialog);
+  gdk_window_set_transient_for(gtk_widget_get_window(dialog), parent);
+  g_object_set_data_full(G_OBJECT(dialog), "parent-window", parent, g_object_unref);
+}
+
 std::vector<std::string> GetPaths(GtkFileChooser* chooser) {
   std::vector<std::string> paths;
   GSList* names = gtk_file_chooser_get_filenames(chooser);
@@ -85,7 +96,7 @@ std::vector<std::string> AskForFileToSave(GtkWidget* dialog, const std::vector<F
     if (paths.empty()) continue;
 
     std::filesystem::path path = paths.front();
-    if (!path.has_extension() && !filters.empty()) path += "." + filters.front().extensions.front();
+    if (!HasExtension(path) && !filters.empty()) path += "." + filters.front().extensions.front();
     std::error_code error;
     if (!std::filesystem::exists(path, error) || ConfirmReplacing(dialog, path)) return {path.string()};
   }
@@ -114,6 +125,13 @@ Labels GetLabels(DialogKind kind) {
 
 }  // namespace
 
+bool HasExtension(const std::string& path) {
+  constexpr std::size_t kLongest = 6;  // with the dot
+  const std::string end = std::filesystem::path(path).extension();
+  return end.size() >= 2 && end.size() <= kLongest && g_ascii_isalpha(end[1]) &&
+         std::all_of(end.begin() + 1, end.end(), [](char character) { return g_ascii_isalnum(character); });
+}
+
 std::vector<std::string> ShowDialog(const DialogOptions& options) {
   // People go on where they were, as with the dialogs of other systems.
   static std::string last_folder;
@@ -127,6 +145,7 @@ std::vector<std::string> ShowDialog(const DialogOptions& options) {
   AddFilters(chooser, options.filters);
   const std::string& folder = options.folder.empty() ? last_folder : options.folder;
   if (!folder.empty()) gtk_file_chooser_set_current_folder(chooser, folder.c_str());
+  KeepInFront(dialog.get(), options.parent);
 
   std::vector<std::string> paths;
   if (options.kind == DialogKind::kSave) {

@@ -48,6 +48,10 @@ std::vector<Filter> ReadFilters(const nfdu8filteritem_t* items, nfdfiltersize_t 
 
 std::string ToText(const char* text) { return text ? text : ""; }
 
+unsigned long ToParent(const nfdwindowhandle_t& window) {
+  return window.type == NFD_WINDOW_HANDLE_TYPE_X11 ? reinterpret_cast<unsigned long>(window.handle) : 0;
+}
+
 nfdresult_t Show(const DialogOptions& options, std::vector<std::string>& paths) {
   if (auto answer = TakeAnswer(options.kind)) {
     paths = std::move(*answer);
@@ -100,29 +104,31 @@ void NFD_Quit() {
 const char* NFD_GetError() { return nfd::last_error.c_str(); }
 
 nfdresult_t NFD_OpenDialogU8_With(nfdu8char_t** outPath, const nfdopendialogu8args_t* args) {
-  return nfd::ShowForOnePath(
-      {DialogKind::kOpen, nfd::ReadFilters(args->filterList, args->filterCount), nfd::ToText(args->defaultPath), ""},
-      outPath);
+  return nfd::ShowForOnePath({DialogKind::kOpen, nfd::ReadFilters(args->filterList, args->filterCount),
+                              nfd::ToText(args->defaultPath), "", nfd::ToParent(args->parentWindow)},
+                             outPath);
 }
 
 nfdresult_t NFD_OpenDialogMultipleU8_With(const nfdpathset_t** outPaths, const nfdopendialogu8args_t* args) {
   auto paths = std::make_unique<nfdpathset_t>();
   const nfdresult_t result =
       nfd::Show({DialogKind::kOpenMultiple, nfd::ReadFilters(args->filterList, args->filterCount),
-                 nfd::ToText(args->defaultPath), ""},
+                 nfd::ToText(args->defaultPath), "", nfd::ToParent(args->parentWindow)},
                 paths->paths);
   if (result == NFD_OKAY) *outPaths = paths.release();
   return result;
 }
 
 nfdresult_t NFD_SaveDialogU8_With(nfdu8char_t** outPath, const nfdsavedialogu8args_t* args) {
-  return nfd::ShowForOnePath({DialogKind::kSave, nfd::ReadFilters(args->filterList, args->filterCount),
-                              nfd::ToText(args->defaultPath), nfd::ToText(args->defaultName)},
-                             outPath);
+  return nfd::ShowForOnePath(
+      {DialogKind::kSave, nfd::ReadFilters(args->filterList, args->filterCount), nfd::ToText(args->defaultPath),
+       nfd::ToText(args->defaultName), nfd::ToParent(args->parentWindow)},
+      outPath);
 }
 
 nfdresult_t NFD_PickFolderU8_With(nfdu8char_t** outPath, const nfdpickfolderu8args_t* args) {
-  return nfd::ShowForOnePath({DialogKind::kPickFolder, {}, nfd::ToText(args->defaultPath), ""}, outPath);
+  return nfd::ShowForOnePath(
+      {DialogKind::kPickFolder, {}, nfd::ToText(args->defaultPath), "", nfd::ToParent(args->parentWindow)}, outPath);
 }
 
 void NFD_FreePathU8(nfdu8char_t* filePath) { std::free(filePath); }

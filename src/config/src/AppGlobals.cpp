@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <cstdlib>
+
 #include "config/InstallationId.h"
 #include "util/Directories.h"
 #include "util/SystemStats.h"
@@ -72,6 +74,11 @@ util::Path AppGlobals::GetUserAssetDir() { return GetAppDataFolder() / "UserAsse
 util::Path AppGlobals::GetAssetCacheDir() { return GetAppDataFolder() / "AssetCache"; }
 util::Path AppGlobals::GetSketchUpAssetDir() { return GetAssetCacheDir() / "SketchUp"; }
 util::Path AppGlobals::GetShaderGraphDotFileDir() { return GetAppDataFolder() / "shader_graphs"; }
+
+util::Path AppGlobals::GetSampleScenePath() {
+  const char* path = std::getenv("LUMENTIDE_SAMPLE_SCENE");
+  return path ? path : "";
+}
 
 std::string AppGlobals::GetInstallationId() {
   static InstallationIdFile file(GetAppDataFolder() / "installation_id");

@@ -8,6 +8,7 @@
 #include "Interface.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
+#include "dialogs/FileDialogs.h"
 #include "graphics/HiddenDevice.h"
 #include "graphics/sokol/Readback.h"
 #include "window/Window.h"
@@ -54,7 +55,10 @@ void GuiSystem::OnInit(world::World& world) {
     exit_code_ = 2;
     return;
   }
-  if (window_) LoadWindowState(world);
+  if (window_) {
+    LoadWindowState(world);
+    SetFileDialogParent(window_->GetX11Window());
+  }
   if (interface_) interface_->Init(world);
 }
 

@@ -69,7 +69,7 @@ void Interface::Init(world::World& world) {
   context.emplace<FrameStats>();
   auto& scale = context.emplace<DpiScale>();
   scale.content_scale = GetContentScale();
-  scale.user_scale = context.get<config::AppSettings>().desktop_scale_factor;
+  scale.user_scale = GetUsableScale(context.get<config::AppSettings>().desktop_scale_factor);
   SetupDpiScale(scale.GetScale());
   context.emplace<world::UiAutomation>().available = true;
 
@@ -102,6 +102,7 @@ void Interface::UpdateScale(world::World& world) {
   if (!scale.reload && content_scale == scale.content_scale) return;
   scale.reload = false;
   scale.content_scale = content_scale;
+  if (scale.preview) return PreviewDpiScale(scale.GetScale());
   SetupDpiScale(scale.GetScale());
 }
 

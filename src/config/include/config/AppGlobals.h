@@ -49,6 +49,9 @@ class AppGlobals {
   static util::Path GetSketchUpAssetDir();
   static util::Path GetShaderGraphDotFileDir();
 
+  // What developers open with one click, from LUMENTIDE_SAMPLE_SCENE. Empty without it.
+  static util::Path GetSampleScenePath();
+
   static std::string GetInstallationId();
 
   static const char* GetWebsiteUrl();

@@ -35,6 +35,7 @@ struct PendingDialog {
 };
 
 std::optional<PendingDialog> pending;
+nfdwindowhandle_t parent_window{};
 
 DialogDefinition GetDefinition(DialogType type) {
   switch (type) {
@@ -75,7 +76,7 @@ Paths TakeSeveral(const nfdpathset_t* set) {
 }
 
 // Blocks until the user has answered.
-Paths Ask(const DialogDefinition& dialog, const std::string& folder) {
+Paths Ask(const DialogDefinition& dialog, const std::string& folder, nfdwindowhandle_t parent) {
   if (NFD_Init() != NFD_OKAY) {
     spdlog::critical("File dialog error: {}", NFD_GetError());
     return {};
@@ -83,9 +84,9 @@ Paths Ask(const DialogDefinition& dialog, const std::string& folder) {
 
   const nfdu8filteritem_t filter{dialog.filter.name.c_str(), dialog.filter.extensions.c_str()};
   const nfdfiltersize_t filter_count = dialog.filter.name.empty() ? 0 : 1;
-  const nfdopendialogu8args_t open{&filter, filter_count, folder.c_str(), {}};
-  const nfdsavedialogu8args_t save{&filter, filter_count, folder.c_str(), nullptr, {}};
-  const nfdpickfolderu8args_t pick_folder{folder.c_str(), {}};
+  const nfdopendialogu8args_t open{&filter, filter_count, folder.c_str(), parent};
+  const nfdsavedialogu8args_t save{&filter, filter_count, folder.c_str(), nullptr, parent};
+  const nfdpickfolderu8args_t pick_folder{folder.c_str(), parent};
 
   nfdu8char_t* path = nullptr;
   const nfdpathset_t* set = nullptr;
@@ -115,10 +116,16 @@ Paths Ask(const DialogDefinition& dialog, const std::string& folder) {
 
 void Open(DialogType type, DialogDefinition dialog, const std::optional<util::Path>& folder) {
   if (pending) return;
-  pending = {type, std::async(std::launch::async, Ask, std::move(dialog), folder ? folder->ToString() : "")};
+  pending = {type,
+             std::async(std::launch::async, Ask, std::move(dialog), folder ? folder->ToString() : "", parent_window)};
 }
 
 }  // namespace
+
+void SetFileDialogParent(unsigned long x11_window) {
+  parent_window = {x11_window ? NFD_WINDOW_HANDLE_TYPE_X11 : NFD_WINDOW_HANDLE_TYPE_UNSET,
+                   reinterpret_cast<void*>(x11_window)};
+}
 
 void OpenDialog(DialogType type, const std::optional<util::Path>& folder) { Open(type, GetDefinition(type), folder); }
 
@@ -143,6 +150,7 @@ void CleanupFileDialogs() {
     nfd::CancelDialogs();
   }
   pending.reset();
+  parent_window = {};
   NFD_Quit();
 }
 

@@ -2,14 +2,21 @@
 
 #include <utility>
 
+#include "asset_manager/ImAssetManager.h"
 #include "config/AppSettings.h"
+#include "config/HostAppDescriptor.h"
+#include "dialogs/AboutDialog.h"
 #include "dialogs/FileDialogResults.h"
 #include "dialogs/FileDialogs.h"
+#include "dialogs/ImPopups.h"
 #include "dialogs/ImageFileChooser.h"
+#include "dialogs/animation/AnimationDialog.h"
+#include "dialogs/settings/SettingsDialog.h"
 #include "main_window/MissingFilesWindow.h"
 #include "main_window/PanelLayout.h"
 #include "main_window/PanelRequests.h"
 #include "main_window/Splitters.h"
+#include "main_window/Toolbar.h"
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
 #include "viewport/ImViewport.h"
@@ -20,6 +27,10 @@
 
 namespace gui {
 namespace {
+
+constexpr ImGuiWindowFlags kPanelFlags = ImGuiWindowFlags_NoTitleBar | ImGuiWindowFlags_NoResize |
+                                         ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoCollapse |
+                                         ImGuiWindowFlags_NoBringToFrontOnFocus;
 
 // Returns whether a scene is being imported.
 bool DrawLoadingWindow(const world::World& world) {
@@ -54,11 +65,17 @@ ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::Aggrega
       bottom_panel_ratio_(world.ctx().get<config::AppSettings>().layout_bottom_panel_ratio),
       viewport_(std::make_unique<ImViewport>(world)),
       image_file_chooser_(std::make_unique<ImageFileChooser>()),
-      missing_files_window_(std::make_unique<MissingFilesWindow>()) {
+      missing_files_window_(std::make_unique<MissingFilesWindow>()),
+      asset_manager_(std::make_unique<ImAssetManager>()),
+      animation_dialog_(std::make_unique<AnimationDialog>()),
+      settings_dialog_(std::make_unique<SettingsDialog>()),
+      popups_(std::make_unique<ImPopups>()) {
   world.ctx().emplace<world::SelectedLights>();
   world.ctx().emplace<world::SelectedMaterial>();
   // These take their places from the layout alone.
-  for (const char* window : {"Debug##Default", "Render Viewport"}) ImGui::ClearWindowSettings(window);
+  for (const char* window : {"Debug##Default", "Render Viewport", "Scene Editor", "Asset Manager"})
+    ImGui::ClearWindowSettings(window);
+  if (world.ctx().get<config::AppSettings>().layout_show_asset_manager) world.ctx().emplace<ShowAssetManager>();
 }
 
 // A file dialog closes with the window.
@@ -67,11 +84,14 @@ ImMainWindow::~ImMainWindow() { CleanupFileDialogs(); }
 void ImMainWindow::Draw() {
   if (DrawLoadingWindow(world_)) return;
 
+  viewport_->FinishAssetDrop();
   HandleShortcuts();
-  DrawMenuBar();
+  const bool open_about = DrawMenuBar();
+  const float menu_bar_height = ImGui::GetFrameHeight();
+  const float toolbar_height = DrawToolbar(world_, viewport_->CanSaveResult(), menu_bar_height);
   TakeFileDialogResults(world_);
 
-  DrawPanels();
+  DrawPanels(menu_bar_height + toolbar_height);
 
   auto& context = world_.ctx();
   if (context.contains<ShowImGuiDemoWindow>()) {
@@ -80,14 +100,32 @@ void ImMainWindow::Draw() {
     if (!open) context.erase<ShowImGuiDemoWindow>();
   }
 
-  missing_files_window_->Draw(world_);
+  DrawDialogs(open_about);
   image_file_chooser_->Update(world_);
 }
 
-void ImMainWindow::DrawPanels() {
+void ImMainWindow::DrawDialogs(bool open_about) {
+  if (open_about) OpenAboutDialog();
+  DrawAboutDialog(textures_, standalone_ ? nullptr : world_.ctx().find<config::HostAppDescriptor>());
+  animation_dialog_->Draw(world_);
+  settings_dialog_->Draw(world_);
+  missing_files_window_->Draw(world_);
+  popups_->Draw();
+}
+
+void ImMainWindow::ResetLayout() {
+  const config::AppSettings defaults;
+  auto& settings = world_.ctx().get<config::AppSettings>();
+  settings.layout_right_panel_ratio = right_panel_ratio_ = defaults.layout_right_panel_ratio;
+  settings.layout_bottom_panel_ratio = bottom_panel_ratio_ = defaults.layout_bottom_panel_ratio;
+  settings.layout_show_scene_editor = settings.layout_show_asset_manager = true;
+  world_.ctx().emplace<ShowSceneEditor>();
+  world_.ctx().emplace<ShowAssetManager>();
+}
+
+void ImMainWindow::DrawPanels(float top) {
   const auto& context = world_.ctx();
   const ImGuiViewport& screen = *ImGui::GetMainViewport();
-  const float top = ImGui::GetFrameHeight();
   const PanelLayout layout =
       ComputePanelLayout({.area = {screen.Pos.x, screen.Pos.y + top, screen.Size.x, screen.Size.y - top},
                           .show_right_panel = context.contains<ShowSceneEditor>(),
@@ -97,6 +135,10 @@ void ImMainWindow::DrawPanels() {
 
   PlaceNextWindow(layout.viewport);
   viewport_->Draw();
+  if (context.contains<ShowAssetManager>()) {
+    PlaceNextWindow(layout.bottom_panel);
+    asset_manager_->Draw(world_, kPanelFlags);
+  }
 
   if (DrawSplitters(layout, right_panel_ratio_, bottom_panel_ratio_)) {
     auto& settings = world_.ctx().get<config::AppSettings>();

@@ -11,9 +11,13 @@ class AggregateImageCache;
 
 namespace gui {
 
+class AnimationDialog;
 class ImageFileChooser;
+class ImAssetManager;
+class ImPopups;
 class ImViewport;
 class MissingFilesWindow;
+class SettingsDialog;
 
 // All panels, menus and dialogs of the render window. Knows the rest of the system only through the world.
 class ImMainWindow {
@@ -28,8 +32,11 @@ class ImMainWindow {
 
  private:
   void HandleShortcuts();
-  void DrawMenuBar();
-  void DrawPanels();
+  bool DrawMenuBar();  // true when the user asks for the about dialog
+  void DrawFileMenu();
+  void ResetLayout();
+  void DrawPanels(float top);
+  void DrawDialogs(bool open_about);
 
   world::World& world_;
   std::shared_ptr<imaging::AggregateImageCache> image_cache_;
@@ -40,6 +47,10 @@ class ImMainWindow {
   std::unique_ptr<ImViewport> viewport_;
   std::unique_ptr<ImageFileChooser> image_file_chooser_;
   std::unique_ptr<MissingFilesWindow> missing_files_window_;
+  std::unique_ptr<ImAssetManager> asset_manager_;
+  std::unique_ptr<AnimationDialog> animation_dialog_;
+  std::unique_ptr<SettingsDialog> settings_dialog_;
+  std::unique_ptr<ImPopups> popups_;
 };
 
 }  // namespace gui

@@ -1,16 +1,24 @@
+#include "assetlibrary/AssetRequests.h"
+#include "assetlibrary/AssetSelection.h"
 #include "config/AppGlobals.h"
 #include "dialogs/FileDialogs.h"
+#include "dialogs/animation/AnimationDialog.h"
+#include "dialogs/settings/SettingsDialog.h"
 #include "main_window/ImMainWindow.h"
 #include "main_window/MissingFilesWindow.h"
 #include "main_window/PanelRequests.h"
+#include "main_window/Toggles.h"
 #include "style/ImGui.h"
 #include "viewport/ImViewport.h"
 #include "window/OpenLink.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 #include "world/app/UiAutomation.h"
 #include "world/app/ViewportCamera.h"
+#include "world/materials/Material.h"
 #include "world/rendering/Picking.h"
 #include "world/rendering/RenderRequests.h"
+#include "world/sketchup/SketchUpMaterial.h"
 
 // What the user does through menus and shortcuts. Nothing is done here: each item posts a request or sets a flag.
 namespace gui {
@@ -18,17 +26,10 @@ namespace {
 
 using world::PickMode;
 
-void TogglePickMode(world::World& world, PickMode mode) {
-  auto& current = world.ctx().get<PickMode>();
-  current = current == mode ? PickMode::None : mode;
-}
-
 // An item that is checked while the flag is in the context.
 template <class Flag>
 void DrawFlagItem(world::World& world, const char* label) {
-  auto& context = world.ctx();
-  if (!ImGui::MenuItem(label, nullptr, context.contains<Flag>())) return;
-  if (!context.erase<Flag>()) context.emplace<Flag>();
+  if (ImGui::MenuItem(label, nullptr, world.ctx().contains<Flag>())) ToggleFlag<Flag>(world);
 }
 
 void DrawPickItems(world::World& world) {
@@ -49,16 +50,21 @@ void DrawPickItems(world::World& world) {
   }
 }
 
-void DrawFileMenu(const world::World& world, bool standalone, bool can_save) {
-  if (!ImGui::BeginMenu("File")) return;
-  if (standalone) {
-    // A script could not answer the dialog.
-    const bool scripted = world.ctx().get<world::UiAutomation>().applying_input;
-    if (ImGui::MenuItem("Open\u2026", nullptr, false, !scripted)) OpenDialog(DialogType::kImportScene);
-    ImGui::Separator();
+void DrawOpenItems(world::World& world) {
+  // A script could not answer the dialog.
+  const bool enabled = !world.ctx().get<world::UiAutomation>().applying_input;
+  const util::Path sample = config::AppGlobals::GetSampleScenePath();
+  if (config::AppGlobals::IsInternalBuild() && !sample.IsEmpty() && ImGui::MenuItem("Bunny", nullptr, false, enabled)) {
+    world.ctx().emplace<world::SceneImportRequest>(sample);
   }
-  if (ImGui::MenuItem("Save...", "Ctrl+S", false, can_save)) OpenSaveRenderDialog(true);
-  ImGui::EndMenu();
+  if (ImGui::MenuItem("Open\u2026", nullptr, false, enabled)) OpenDialog(DialogType::kImportScene);
+  ImGui::Separator();
+}
+
+void ReloadSketchUpMaterials(world::World& world) {
+  for (const entt::entity id : world.view<const world::Material, const world::SketchUpMaterial>()) {
+    world.emplace_or_replace<world::ReloadSketchUpMaterial>(id);
+  }
 }
 
 void DrawToolsMenu(world::World& world) {
@@ -73,6 +79,10 @@ void DrawToolsMenu(world::World& world) {
   DrawFlagItem<ShowLightOverlays>(world, "Show Light Overlays");
   ImGui::Separator();
   DrawPickItems(world);
+  ImGui::Separator();
+  if (ImGui::MenuItem("Connect AI Agent...")) world.ctx().emplace<ShowAgentConnectDialog>();
+  ImGui::Separator();
+  if (ImGui::MenuItem("Reload All Materials from SketchUp")) ReloadSketchUpMaterials(world);
   ImGui::EndMenu();
 }
 
@@ -87,17 +97,34 @@ void DrawDebugMenu(world::World& world) {
   ImGui::EndMenu();
 }
 
-void DrawAssetsMenu(MissingFilesWindow& missing_files_window) {
+void DrawAssetsMenu(world::World& world, MissingFilesWindow& missing_files_window) {
   if (!ImGui::BeginMenu("Assets")) return;
+  auto& context = world.ctx();
+  const auto* selection = context.find<asslib::MaterialSelection>();
+  const auto draw_selection_item = [&](const char* label) {
+    return ImGui::MenuItem(label, nullptr, false, selection && !selection->assets.empty());
+  };
+
+  if (ImGui::MenuItem("Reload Assets")) context.emplace<asslib::ReloadAssetLibraryRequest>();
   if (ImGui::MenuItem("Missing Files...")) missing_files_window.Open();
+  ImGui::Separator();
+  if (ImGui::MenuItem("Import Materials\u2026")) OpenDialog(DialogType::kOpenMaterialPacks);
+  if (draw_selection_item("Export Selected Materials\u2026")) OpenDialog(DialogType::kSaveMaterialPack);
+  ImGui::Separator();
+  if (draw_selection_item("Favorite Selected Materials")) context.emplace<asslib::FavoriteSelectedMaterialsRequest>();
+  if (draw_selection_item("Delete Selected Materials")) context.emplace<asslib::DeleteSelectedMaterialsRequest>();
   ImGui::EndMenu();
 }
 
-void DrawHelpMenu() {
-  if (!ImGui::BeginMenu("Help")) return;
+// Returns whether the user asks for the about dialog.
+bool DrawHelpMenu() {
+  if (!ImGui::BeginMenu("Help")) return false;
   if (ImGui::MenuItem("Open Documentation\u2026")) OpenLink(config::AppGlobals::GetDocumentationUrl());
   if (ImGui::MenuItem("Get Help\u2026")) OpenLink(config::AppGlobals::GetGettingHelpUrl());
+  ImGui::Separator();
+  const bool about = ImGui::MenuItem("About Lumentide\u2026");
   ImGui::EndMenu();
+  return about;
 }
 
 }  // namespace
@@ -116,6 +143,8 @@ void ImMainWindow::HandleShortcuts() {
     context.emplace<world::ViewportZoomToFitRequest>();
   } else if (is_pressed(Key::kS)) {
     OpenSaveRenderDialog(true);
+  } else if (is_pressed(Key::kComma)) {
+    settings_dialog_->Open();
   } else if (is_pressed(Key::kJ)) {
     TogglePickMode(world_, PickMode::NearClip);
   } else if (is_pressed(Key::kI)) {
@@ -127,14 +156,27 @@ void ImMainWindow::HandleShortcuts() {
   }
 }
 
-void ImMainWindow::DrawMenuBar() {
-  if (!ImGui::BeginMainMenuBar()) return;
-  DrawFileMenu(world_, standalone_, viewport_->CanSaveResult());
+void ImMainWindow::DrawFileMenu() {
+  if (!ImGui::BeginMenu("File")) return;
+  if (standalone_) DrawOpenItems(world_);
+  if (ImGui::MenuItem("Save...", "Ctrl+S", false, viewport_->CanSaveResult())) OpenSaveRenderDialog(true);
+  if (ImGui::MenuItem("Render Animation...")) animation_dialog_->Open();
+  ImGui::Separator();
+  if (ImGui::MenuItem("Settings...", "Ctrl+,")) settings_dialog_->Open();
+  ImGui::Separator();
+  if (ImGui::MenuItem("Reset Window Layout")) ResetLayout();
+  ImGui::EndMenu();
+}
+
+bool ImMainWindow::DrawMenuBar() {
+  if (!ImGui::BeginMainMenuBar()) return false;
+  DrawFileMenu();
   DrawToolsMenu(world_);
   if (config::AppGlobals::IsInternalBuild()) DrawDebugMenu(world_);
-  DrawAssetsMenu(*missing_files_window_);
-  DrawHelpMenu();
+  DrawAssetsMenu(world_, *missing_files_window_);
+  const bool about = DrawHelpMenu();
   ImGui::EndMainMenuBar();
+  return about;
 }
 
 }  // namespace gui

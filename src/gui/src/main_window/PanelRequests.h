@@ -10,6 +10,9 @@ struct ShowAssetManager {};
 // Present while the viewport shows a button at each light.
 struct ShowLightOverlays {};
 
+// Present while the window is open that tells how to connect an agent.
+struct ShowAgentConnectDialog {};
+
 // Present while these windows for developers are open.
 struct ShowViewportDebugWindow {};
 struct ShowImGuiDemoWindow {};

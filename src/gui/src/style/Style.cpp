@@ -42,8 +42,10 @@ ImFontConfig Name(const char* format, float size) {
   return config;
 }
 
+float GetFontSize(float scale) { return std::floor(16 * scale); }
+
 void LoadFonts(ImFontAtlas& atlas, float scale) {
-  const float size = std::floor(16 * scale);
+  const float size = GetFontSize(scale);
   const float header_size = std::floor(1.15f * size);
   ImFontConfig icons;
   icons.MergeMode = true;
@@ -149,6 +151,12 @@ void SetSizes(ImGuiStyle& style) {
 
 void SetupDpiScale(float scale) {
   LoadFonts(*ImGui::GetIO().Fonts, scale);
+  PreviewDpiScale(scale);
+}
+
+void PreviewDpiScale(float scale) {
+  ImGuiIO& io = ImGui::GetIO();
+  io.FontGlobalScale = GetFontSize(scale) / io.Fonts->ConfigData.front().SizePixels;
 
   // From the defaults each time, so that scales don't add up.
   ImGuiStyle& style = ImGui::GetStyle();

@@ -11,6 +11,9 @@ enum class FontFace { kRegular, kBold, kHeader };
 // Makes fonts and style anew for a scale: 1 gives letters 16 pixels high.
 void SetupDpiScale(float scale);
 
+// The same with the fonts that are there, stretched: blurred, but quick enough to follow a slider.
+void PreviewDpiScale(float scale);
+
 // The face for `ImGui::PushFont`.
 ImFont* GetFont(FontFace face);
 

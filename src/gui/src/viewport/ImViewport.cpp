@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "agents/AgentConnectDialog.h"
+#include "agents/AgentIndicator.h"
 #include "main_window/PanelRequests.h"
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
@@ -59,7 +61,10 @@ void ImViewport::Draw() {
       if (picture_ && std::min(region.x, region.y) > kSmallestViewport && camera.render_result_size.width > 0) {
         DrawResult();
       }
-      notifications_.Draw(world_, GetViewport(camera));
+      // Messages begin below the badge, which would hide their buttons.
+      cgmath::Rectangle<float> free_area = GetViewport(camera);
+      free_area.y += DrawAgentIndicator(world_, free_area);
+      notifications_.Draw(world_, free_area);
     }
     ImGui::EndChild();
     DrawRenderStatus(world_, result_);
@@ -68,6 +73,7 @@ void ImViewport::Draw() {
   ImGui::PopStyleColor();
   ImGui::PopStyleVar();
 
+  DrawAgentConnectDialog(world_);
   if (world_.ctx().contains<ShowViewportDebugWindow>()) {
     bool open = true;
     DrawViewportDebugWindow(world_, result_, open);
@@ -93,14 +99,16 @@ void ImViewport::DrawResult() {
   if (HasTransparentBackground(world_)) DrawCheckerboard();
 
   const cgmath::Rectangle<float> area = GetRenderResult(world_.ctx().get<world::ViewportCamera>());
-  const ImVec2 from(area.x, area.y);
-  const ImVec2 to(area.x + area.width, area.y + area.height);
+  // Between two pixels it would be blurred.
+  const ImVec2 from(std::floor(area.x), std::floor(area.y));
+  const ImVec2 to(from.x + area.width, from.y + area.height);
   ImDrawList& canvas = *ImGui::GetWindowDrawList();
   // Renders hold their bottom row first.
   canvas.AddImage(picture_->GetImTextureId(), from, to, {0, 1}, {1, 0});
   canvas.AddRect({from.x - kFrame, from.y - kFrame}, {to.x + kFrame, to.y + kFrame}, kOutline);
 
   DrawLightButtons(world_);
+  drop_target_.Draw(world_);
   DrawInfoPickPopup();
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "thumbnails/ImGuiTexture.h"
+#include "viewport/AssetDropTarget.h"
 #include "viewport/ImInfoPickDisplay.h"
 #include "viewport/ViewportNotifications.h"
 #include "world/Forward.h"
@@ -18,6 +19,9 @@ class ImViewport {
   // The caller sets the place and size of the window.
   void Draw();
 
+  // Called in each frame, before any panel is drawn.
+  void FinishAssetDrop() { drop_target_.FinishDrop(world_); }
+
   // Whether there is a picture.
   bool CanSaveResult() const { return result_.output.texture != nullptr; }
 
@@ -32,6 +36,7 @@ class ImViewport {
   world::ToneMappedResult result_;  // of this frame
   std::shared_ptr<const thumbnails::ImGuiTexture> picture_;
   ImInfoPickDisplay info_pick_display_;
+  AssetDropTarget drop_target_;
   ViewportNotifications notifications_;
 };
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "style/DpiScale.h"
+#include "style/FormatDuration.h"
 #include "style/ImGui.h"
 #include "world/World.h"
 #include "world/app/ViewportCamera.h"
@@ -22,13 +23,13 @@ constexpr ImU32 kYellow = IM_COL32(255, 200, 50, 255);
 constexpr ImU32 kGreen = IM_COL32(102, 204, 102, 255);
 constexpr ImU32 kOrange = IM_COL32(204, 153, 77, 255);
 
-// Puts texts and bars side by side, all in the middle of the line's height.
+// Puts texts and bars side by side, all in the middle of the line's height. The first that doesn't fit ends the line.
 class Line {
  public:
-  explicit Line(float scale) : scale_(scale), top_(ImGui::GetCursorPosY()) {}
+  Line(float scale, float end) : scale_(scale), end_(end), top_(ImGui::GetCursorPosY()) {}
 
   void Add(const std::string& text, ImU32 color, const char* tooltip = nullptr) {
-    StartItem();
+    if (!StartItem(ImGui::CalcTextSize(text.c_str()).x)) return;
     ImGui::AlignTextToFramePadding();
     ImGui::PushStyleColor(ImGuiCol_Text, color);
     ImGui::TextUnformatted(text.c_str());
@@ -42,10 +43,17 @@ class Line {
     Add(text, ImGui::GetColorU32(ImGuiCol_TextDisabled), tooltip);
   }
 
+  // Only if the text that follows fits too.
+  void AddSeparatorBefore(const std::string& text) {
+    constexpr char kSeparator[] = " | ";
+    full_ |= !Fits(ImGui::CalcTextSize((kSeparator + text).c_str()).x + ImGui::GetStyle().ItemSpacing.x);
+    AddDimmed(kSeparator);
+  }
+
   // Without a fraction the bar only shows that something goes on.
   void AddBar(std::optional<float> fraction) {
     const ImVec2 size(80 * scale_, 6 * scale_);
-    StartItem();
+    if (!StartItem(size.x)) return;
     ImGui::SetCursorPosY(top_ + (ImGui::GetFrameHeight() - size.y) / 2);
     ImGui::PushStyleVar(ImGuiStyleVar_FrameRounding, 0);
     if (fraction) {
@@ -57,10 +65,18 @@ class Line {
   }
 
  private:
-  void StartItem() {
+  bool Fits(float width) const {
+    const float used = ImGui::GetItemRectMax().x - ImGui::GetWindowPos().x;
+    return empty_ || used + ImGui::GetStyle().ItemSpacing.x + width <= end_;
+  }
+
+  bool StartItem(float width) {
+    full_ |= !Fits(width);
+    if (full_) return false;
     if (!empty_) ImGui::SameLine();
     ImGui::SetCursorPosY(top_);
     empty_ = false;
+    return true;
   }
 
   void DrawTooltip(const char* text) const {
@@ -70,14 +86,11 @@ class Line {
   }
 
   float scale_;
+  float end_;
   float top_;
   bool empty_ = true;
+  bool full_ = false;
 };
-
-std::string FormatTime(float milliseconds) {
-  const auto seconds = static_cast<long long>(milliseconds / 1000);
-  return fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
-}
 
 ImU32 GetStateColor(world::RenderState state) {
   if (state == world::RenderState::kFinished) return kBlue;
@@ -95,9 +108,10 @@ void DrawProgress(Line& line, const world::EngineState& engine, const world::Ton
                                        : 0.0f);
   line.Add(fmt::format("{}/{} samples", stats.samples, stats.target_samples),
            "Samples per pixel - higher values reduce noise and improve image quality");
-  line.AddDimmed(" | ");
-  line.Add(FormatTime(stats.render_time_ms), "Elapsed render time");
-  line.AddDimmed(" | ");
+  const std::string time = FormatDuration(stats.render_time_ms / 1000);
+  line.AddSeparatorBefore(time);
+  line.Add(time, "Elapsed render time");
+  line.AddSeparatorBefore(engine.pre_processing.gpu ? "GPU" : "CPU");
   if (engine.pre_processing.gpu) {
     line.Add("GPU", kGreen, "Rendering on GPU (graphics card) - fast");
   } else {
@@ -155,20 +169,16 @@ const char* GetPickModeSuffix(world::PickMode mode) {
   return "";
 }
 
-void DrawPixelUnderMouse(const world::World& world, float margin) {
+// Returns where it begins.
+float DrawPixelUnderMouse(const world::World& world, float margin) {
   const cgmath::Tuple2<int> pixel = GetPixelUnderMouse(world.ctx().get<world::ViewportCamera>());
   const std::string text =
       fmt::format("({}, {}){}", pixel.x, pixel.y, GetPickModeSuffix(world.ctx().get<world::PickMode>()));
-  const ImVec2 end = ImGui::GetWindowSize();
-  const float start = end.x - ImGui::CalcTextSize(text.c_str()).x - margin;
-
-  // In a narrow window it hides what the line says there.
-  const ImVec2 corner = ImGui::GetWindowPos();
-  ImGui::GetWindowDrawList()->AddRectFilled({corner.x + start - margin, corner.y}, {corner.x + end.x, corner.y + end.y},
-                                            kBackground);
+  const float start = ImGui::GetWindowWidth() - ImGui::CalcTextSize(text.c_str()).x - margin;
   ImGui::SetCursorPos({start, 0});
   ImGui::AlignTextToFramePadding();
   ImGui::TextUnformatted(text.c_str());
+  return start;
 }
 
 }  // namespace
@@ -181,12 +191,11 @@ void DrawRenderStatus(const world::World& world, const world::ToneMappedResult& 
   ImGui::PushStyleColor(ImGuiCol_ChildBg, kBackground);
   ImGui::PushStyleVar(ImGuiStyleVar_ChildRounding, 0);
   if (ImGui::BeginChild("RenderStats", {0, 0}, ImGuiChildFlags_None, ImGuiWindowFlags_NoScrollbar)) {
-    ImGui::SetCursorPosX(margin);
-    Line line(scale);
+    const bool has_pixel = result.output.texture && Contains(GetRenderResult(camera), camera.mouse_position);
+    const float end = has_pixel ? DrawPixelUnderMouse(world, margin) : ImGui::GetWindowWidth();
+    ImGui::SetCursorPos({margin, 0});
+    Line line(scale, end - margin);
     DrawState(line, world.ctx().get<world::EngineState>(), result, camera.zoom_level);
-    if (result.output.texture && Contains(GetRenderResult(camera), camera.mouse_position)) {
-      DrawPixelUnderMouse(world, margin);
-    }
   }
   ImGui::EndChild();
   ImGui::PopStyleVar();

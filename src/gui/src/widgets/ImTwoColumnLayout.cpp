@@ -57,7 +57,7 @@ bool ImTwoColumnLayout::BeginRow(const char* label, const char* tooltip) {
   if (!table_open_) {
     // Tables of one id would share the widths of their columns.
     if (!ImGui::BeginTable(fmt::format("##ImTwoColLayout{}", table_count_).c_str(), 2)) return false;
-    ImGui::TableSetupColumn("##label", ImGuiTableColumnFlags_WidthFixed);
+    ImGui::TableSetupColumn("##label", ImGuiTableColumnFlags_WidthFixed, label_width_);
     ImGui::TableSetupColumn("##control", ImGuiTableColumnFlags_WidthStretch);
     table_open_ = true;
   }

@@ -17,7 +17,8 @@ namespace gui {
 // separator and the destructor close it.
 class ImTwoColumnLayout {
  public:
-  ImTwoColumnLayout() = default;
+  // With a width for the labels all its tables line up; without, each is as narrow as its labels allow.
+  explicit ImTwoColumnLayout(float label_width = 0) : label_width_(label_width) {}
   ImTwoColumnLayout(const ImTwoColumnLayout&) = delete;
   ~ImTwoColumnLayout() { CloseTable(); }
 
@@ -54,6 +55,7 @@ class ImTwoColumnLayout {
   void EndRow();
   void DrawNumbers(const char* label, std::span<const double> numbers, const char* format, const char* tooltip);
 
+  float label_width_;
   bool table_open_ = false;
   int table_count_ = 0;
 };

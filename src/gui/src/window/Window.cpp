@@ -10,6 +10,9 @@
 #include "graphics/sokol/Device.h"
 #include "graphics/sokol/Readback.h"
 
+// Only the builds of GLFW for X11 have it, and its header would bring all the names of Xlib.
+extern "C" [[gnu::weak]] unsigned long glfwGetX11Window(GLFWwindow* window);
+
 namespace gui {
 
 Window::Window(cgmath::Size<int> size, const std::string& title) {
@@ -45,6 +48,8 @@ Window::~Window() {
   if (handle_) glfwDestroyWindow(handle_);
   glfwTerminate();
 }
+
+unsigned long Window::GetX11Window() const { return glfwGetX11Window ? glfwGetX11Window(handle_) : 0; }
 
 bool Window::ShouldClose() const { return glfwWindowShouldClose(handle_) != 0; }
 

@@ -26,6 +26,9 @@ class Window {
   bool IsValid() const { return valid_; }
   GLFWwindow* GetHandle() const { return handle_; }
 
+  // 0 where the desktop is no X11.
+  unsigned long GetX11Window() const;
+
   bool ShouldClose() const;
   State GetState() const;
   // Never larger than the screen.

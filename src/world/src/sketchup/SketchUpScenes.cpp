@@ -20,22 +20,29 @@ std::vector<std::size_t> GetIncludedSceneIndices(const SketchUpScenes& scenes) {
   return indices;
 }
 
-int CalculateTotalFrames(const SketchUpScenes& scenes, int frames_per_second) {
+std::vector<AnimationSegment> GetAnimationSegments(const SketchUpScenes& scenes, int frames_per_second) {
   constexpr double kMostFrames = 1e6;  // of one scene; the host takes any time
   const auto to_frames = [&](double seconds) {
     return static_cast<int>(std::min(seconds * frames_per_second, kMostFrames));
   };
 
-  int total = 0;
-  bool is_first = true;
+  std::vector<AnimationSegment> segments;
   for (const std::size_t index : GetIncludedSceneIndices(scenes)) {
     const SketchUpScene& scene = scenes.scenes[index];
     const double transition = GetSceneTransitionTimeInSeconds(scene, scenes.page_options);
     // Nothing leads into the first scene.
-    if (!is_first && transition > 0.0) total += std::max(to_frames(transition), 2);
-    total += std::max(to_frames(GetSceneDelayTimeInSeconds(scene, scenes.page_options)), 1);
-    is_first = false;
+    if (!segments.empty() && transition > 0.0) {
+      segments.push_back({segments.back().to, index, transition, std::max(to_frames(transition), 2)});
+    }
+    const double delay = GetSceneDelayTimeInSeconds(scene, scenes.page_options);
+    segments.push_back({index, index, delay, std::max(to_frames(delay), 1)});
   }
+  return segments;
+}
+
+int CalculateTotalFrames(const SketchUpScenes& scenes, int frames_per_second) {
+  int total = 0;
+  for (const AnimationSegment& segment : GetAnimationSegments(scenes, frames_per_second)) total += segment.frames;
   return total;
 }
 

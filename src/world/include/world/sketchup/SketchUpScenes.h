@@ -54,6 +54,15 @@ double GetSceneTransitionTimeInSeconds(const SketchUpScene& scene, const PageOpt
 // The scenes that take part in an animation.
 std::vector<std::size_t> GetIncludedSceneIndices(const SketchUpScenes& scenes);
 
+// The rest at a scene, or the move from one to the next.
+struct AnimationSegment {
+  std::size_t from = 0;  // indices of scenes, equal for a rest
+  std::size_t to = 0;
+  double seconds = 0.0;
+  int frames = 0;
+};
+
+std::vector<AnimationSegment> GetAnimationSegments(const SketchUpScenes& scenes, int frames_per_second);
 int CalculateTotalFrames(const SketchUpScenes& scenes, int frames_per_second);
 
 }  // namespace world

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "cgmath/Rectangle.h"
+#include "world/Forward.h"
+
+namespace gui {
+
+// A badge in the top right corner of the viewport that says what agents do, and its popup, in which the user stops or
+// allows them. Returns how much of the viewport's height it takes.
+float DrawAgentIndicator(world::World& world, const cgmath::Rectangle<float>& viewport);
+
+}  // namespace gui

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "assetlibrary/Asset.h"
+#include "world/Forward.h"
+
+namespace gui {
+
+// Fills the rest of the window with thumbnails, which are selected, starred and dragged. Only those in sight are
+// fetched.
+void DrawAssetGrid(world::World& world, asslib::AssetType type, const asslib::AssetSet& assets);
+
+}  // namespace gui

@@ -1,0 +1,160 @@
+#include "asset_manager/ImAssetManager.h"
+
+#include <iterator>
+#include <utility>
+
+#include "asset_manager/AssetGrid.h"
+#include "assetlibrary/AssetRequests.h"
+#include "assetlibrary/AssetSelection.h"
+#include "style/ImGui.h"
+#include "style/Scaled.h"
+#include "world/World.h"
+
+namespace gui {
+namespace {
+
+using asslib::AssetIndex;
+using asslib::AssetSelection;
+using asslib::AssetType;
+using LoadState = asslib::AssetLibraryLoadState;
+
+// Categories and tags filter alike.
+struct Filter {
+  const char* tab;
+  bool AssetSelection::*all;
+  std::optional<std::string> AssetSelection::*chosen;
+  decltype(&AssetIndex::GetTags) get_names;
+  decltype(&AssetIndex::GetAssetsForTag) get_assets;
+};
+
+constexpr Filter kFilters[] = {
+    {"Categories", &AssetSelection::all_categories, &AssetSelection::category, &AssetIndex::GetCategories,
+     &AssetIndex::GetAssetsForCategory},
+    {"Tags", &AssetSelection::all_tags, &AssetSelection::tag, &AssetIndex::GetTags, &AssetIndex::GetAssetsForTag},
+};
+
+// A row that stands for nothing chosen, then one for each name.
+void DrawChoices(const char* none, const AssetIndex::Names& names, std::optional<std::string>& chosen) {
+  if (ImGui::Selectable(none, !chosen)) chosen.reset();
+  ImGuiListClipper clipper;
+  clipper.Begin(static_cast<int>(names.size()));
+  while (clipper.Step()) {
+    auto name = std::next(names.begin(), clipper.DisplayStart);
+    for (int i = clipper.DisplayStart; i < clipper.DisplayEnd; ++i, ++name) {
+      if (ImGui::Selectable(MakeLabel(*name, std::to_string(i)).c_str(), chosen == *name)) chosen = *name;
+    }
+  }
+}
+
+void DrawSources(const AssetIndex& index, AssetType type, AssetSelection& selection) {
+  constexpr char kAll[] = "All Sources";
+  if (index.GetSources(type).size() < 2) return;
+
+  ImGui::SetNextItemWidth(-FLT_MIN);
+  if (!ImGui::BeginCombo("##Source", MakeLabel(selection.source.value_or(kAll), "").c_str())) return;
+  DrawChoices(kAll, index.GetSources(type), selection.source);
+  ImGui::EndCombo();
+  asslib::ValidateAssetSelection(index, type, selection);
+}
+
+void DrawFilterList(const AssetIndex& index, AssetType type, const Filter& filter, AssetSelection& selection) {
+  ImGui::PushStyleColor(ImGuiCol_Header, IM_COL32(74, 77, 80, 255));
+  ImGui::PushStyleColor(ImGuiCol_HeaderHovered, IM_COL32(55, 58, 61, 255));
+  if (ImGui::BeginListBox("##Filter", {-FLT_MIN, -FLT_MIN})) {
+    DrawChoices("All", (index.*filter.get_names)(type, selection.source), selection.*filter.chosen);
+    selection.*filter.all = !(selection.*filter.chosen);
+    ImGui::EndListBox();
+  }
+  ImGui::PopStyleColor(2);
+}
+
+void DrawFiltered(world::World& world, const AssetIndex& index, AssetType type, const Filter& filter) {
+  AssetSelection& selection = world.ctx().emplace<asslib::AssetSelections>()[type];
+  asslib::ValidateAssetSelection(index, type, selection);
+
+  if (ImGui::BeginChild("AssetLists", {Scaled(250), 0}, ImGuiChildFlags_ResizeX)) {
+    DrawSources(index, type, selection);
+    DrawFilterList(index, type, filter, selection);
+  }
+  ImGui::EndChild();
+  ImGui::SameLine();
+  DrawAssetGrid(world, type,
+                selection.*filter.all
+                    ? index.GetAssets(type, selection.source)
+                    : (index.*filter.get_assets)(type, *(selection.*filter.chosen), selection.source));
+}
+
+void DrawAssetsOfType(world::World& world, AssetType type) {
+  const auto& library = world.ctx().get<const asslib::AssetLibrary>();
+  if (!ImGui::BeginTabBar("AssetTabs")) return;
+  for (const Filter& filter : kFilters) {
+    if (!ImGui::BeginTabItem(filter.tab)) continue;
+    DrawFiltered(world, library.index, type, filter);
+    ImGui::EndTabItem();
+  }
+  if (ImGui::BeginTabItem("\uE0F2 Favorites")) {
+    DrawAssetGrid(world, type, library.favorites.GetFavorites(type));
+    ImGui::EndTabItem();
+  }
+  ImGui::EndTabBar();
+}
+
+void CenterNextItem(const ImVec2& size) {
+  ImGui::SetCursorPos({(ImGui::GetWindowWidth() - size.x) / 2, (ImGui::GetWindowHeight() - size.y) / 2});
+}
+
+void DrawCenteredText(const char* text) {
+  CenterNextItem(ImGui::CalcTextSize(text));
+  ImGui::TextUnformatted(text);
+}
+
+void DrawLoading() {
+  const ImVec2 size(Scaled(250), ImGui::GetFrameHeight());
+  CenterNextItem(size);
+  ImGui::IndeterminateProgressBar(size, "Loading Assets...");
+}
+
+void DrawFailure(world::World& world, const std::optional<std::string>& error) {
+  DrawCenteredText("Failed to load assets");
+  if (error) ImGui::SetItemTooltip("%s", error->c_str());
+  const float width = Scaled(120);
+  ImGui::SetCursorPosX((ImGui::GetWindowWidth() - width) / 2);
+  if (ImGui::Button("Retry", {width, 0})) world.ctx().emplace<asslib::ReloadAssetLibraryRequest>();
+}
+
+}  // namespace
+
+void ImAssetManager::Draw(world::World& world, int window_flags) {
+  if (ImGui::Begin("Asset Manager", nullptr, window_flags)) {
+    const auto* library = world.ctx().find<const asslib::AssetLibraryRuntimeState>();
+    switch (library ? library->state : LoadState::kEmpty) {
+      case LoadState::kNotLoaded:
+      case LoadState::kLoading:
+        DrawLoading();
+        break;
+      case LoadState::kEmpty:
+        DrawCenteredText("No assets available.");
+        break;
+      case LoadState::kFailed:
+        DrawFailure(world, library->error);
+        break;
+      case LoadState::kReady:
+        DrawTabs(world);
+        break;
+    }
+  }
+  ImGui::End();
+}
+
+void ImAssetManager::DrawTabs(world::World& world) {
+  if (!ImGui::BeginTabBar("AssetManagerTabs")) return;
+  for (const auto& [label, type] : {std::pair("HDRI", AssetType::kHdri), {"Material", AssetType::kMaterial}}) {
+    if (!ImGui::BeginTabItem(label, nullptr, requested_tab_ == type ? ImGuiTabItemFlags_SetSelected : 0)) continue;
+    DrawAssetsOfType(world, type);
+    ImGui::EndTabItem();
+  }
+  ImGui::EndTabBar();
+  requested_tab_.reset();
+}
+
+}  // namespace gui

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "style/ImGui.h"
+
+// The frame that all modal dialogs share: content that scrolls, above a row of buttons that is always in sight.
+//
+//   if (!BeginModal("Title", {540, 300})) return;
+//   ...content...
+//   BeginModalButtons(2);
+//   if (DrawPrimaryModalButton("OK")) ...
+//   if (DrawModalButton("Cancel")) ...
+//   ImGui::EndPopup();
+namespace gui {
+
+// `size` is the dialog's width and its content's height at scale 1; it gets less where the window is too small. The
+// dialog is in the middle of the window when it opens and whenever its size changes.
+bool BeginModal(const char* title, const ImVec2& size);
+
+// In pixels.
+float GetModalWidth(float width, float scale);
+
+// Ends the content. The buttons stand at the right.
+void BeginModalButtons(int count);
+bool DrawModalButton(const char* label);
+// Has the accent colour and the keyboard's focus.
+bool DrawPrimaryModalButton(const char* label);
+
+}  // namespace gui

@@ -1,0 +1,192 @@
+#include "FakeAssets.h"
+#include "InterfaceTest.h"
+#include "agents/AgentIndicatorState.h"
+#include "assetlibrary/AssetRequests.h"
+#include "main_window/PanelRequests.h"
+#include "nfd_control.h"
+#include "world/Dirty.h"
+#include "world/app/AgentActivity.h"
+#include "world/materials/Material.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/RenderRequests.h"
+#include "world/rendering/ToneMappingData.h"
+#include "world/sketchup/SketchUpMaterial.h"
+
+namespace {
+
+using world::PickMode;
+using world::RenderState;
+
+class Commands : public InterfaceTest {
+ protected:
+  Commands() : InterfaceTest({1024, 800}) {
+    SetState(RenderState::kRendering);
+    DrawFrame();
+  }
+
+  void SetState(RenderState state) { world.ctx().get<world::EngineState>().state = state; }
+
+  // Takes it out of the context.
+  template <class Value>
+  std::function<bool()> Posts() {
+    return [this] { return world.ctx().erase<Value>(); };
+  }
+  std::function<bool()> Arms(PickMode mode) {
+    return [this, mode] { return std::exchange(world.ctx().get<PickMode>(), PickMode::None) == mode; };
+  }
+};
+
+TEST_F(Commands, OfTheMenusReachTheWorld) {
+  world.ctx().emplace<asslib::MaterialSelection>().assets = {AddAsset(world, {.id = "oak"})};
+  const world::Entity host_material = world.CreateEntity("Brick");
+  host_material.Emplace<world::Material>();
+  host_material.Emplace<world::SketchUpMaterial>();
+
+  const std::pair<std::vector<Control>, std::function<bool()>> cases[] = {
+      {{"Tools", "Zoom", "Zoom In"}, Posts<world::ViewportZoomInRequest>()},
+      {{"Tools", "Zoom", "Zoom Out"}, Posts<world::ViewportZoomOutRequest>()},
+      {{"Tools", "Zoom", "Zoom to Fit"}, Posts<world::ViewportZoomToFitRequest>()},
+      {{"Tools", "Show Light Overlays"}, Posts<gui::ShowLightOverlays>()},
+      {{"Tools", "Material Pick"}, Arms(PickMode::Material)},
+      {{"Tools", "Camera Focus Pick"}, Arms(PickMode::Dof)},
+      {{"Tools", "Info Pick"}, Arms(PickMode::Info)},
+      {{"Tools", "Near Clip Depth Pick"}, Arms(PickMode::NearClip)},
+      {{"Tools", "Connect AI Agent..."}, Posts<gui::ShowAgentConnectDialog>()},
+      {{"Tools", "Reload All Materials from SketchUp"},
+       [&] { return host_material.Has<world::ReloadSketchUpMaterial>(); }},
+      {{"Assets", "Reload Assets"}, Posts<asslib::ReloadAssetLibraryRequest>()},
+      {{"Assets", "Favorite Selected Materials"}, Posts<asslib::FavoriteSelectedMaterialsRequest>()},
+      {{"Assets", "Delete Selected Materials"}, Posts<asslib::DeleteSelectedMaterialsRequest>()},
+      {{"Assets", "Missing Files..."}, [&] { return user.Sees("All external image files"); }},
+      {{"Help", "About Lumentide\u2026"}, [&] { return user.Sees("Lumentide Version"); }},
+      {{"Close"}, [&] { return !user.Sees("Lumentide Version"); }},
+  };
+  for (const auto& [path, has_effect] : cases) {
+    EXPECT_FALSE(has_effect()) << path.back().label;
+    user.Choose(path);
+    EXPECT_TRUE(has_effect()) << path.back().label;
+  }
+}
+
+TEST_F(Commands, ImportAndExportMaterialPacks) {
+  nfd::AnswerNextDialog(nfd::DialogKind::kOpenMultiple, {"/a.zip", "/b.zip"});
+  user.Choose({"Assets", "Import Materials\u2026"});
+  user.WaitFor([&] { return world.ctx().contains<asslib::ImportMaterialsRequest>(); });
+  EXPECT_EQ(world.ctx().get<asslib::ImportMaterialsRequest>().paths.size(), 2u);
+
+  user.Click("Assets");
+  EXPECT_FALSE(user.IsEnabled("Export Selected Materials\u2026"));
+  const asslib::AssetPtr oak = AddAsset(world, {.id = "oak"});
+  world.ctx().emplace<asslib::MaterialSelection>().assets = {oak};
+  nfd::AnswerNextDialog(nfd::DialogKind::kSave, {"/oak v1.2"});
+  user.Click("Export Selected Materials\u2026");
+  user.WaitFor([&] { return world.ctx().contains<asslib::ExportMaterialsRequest>(); });
+  EXPECT_EQ(world.ctx().get<asslib::ExportMaterialsRequest>().path, "/oak v1.2.zip");
+  EXPECT_EQ(world.ctx().get<asslib::ExportMaterialsRequest>().assets, asslib::AssetSet{oak});
+}
+
+TEST_F(Commands, OfTheToolbarWorkInTheirStates) {
+  using enum RenderState;
+  const world::Entity picture = world.CreateEntity("Picture");
+  bool& denoise = picture.Emplace<world::ToneMappingData>().denoise = false;
+  struct Case {
+    const char* tooltip;
+    RenderState disabled_in, enabled_in;
+    std::function<bool()> has_effect;
+  };
+  const Case cases[] = {
+      {"Pauses", kFinished, kRendering, Posts<world::PauseRenderingRequest>()},
+      {"Click on the render to select", kFailed, kPaused, Arms(PickMode::Material)},
+      {"Click on the render to set", kIdle, kFinished, Arms(PickMode::Dof)},
+      {"Click on the render to see", kPreProcessing, kRendering, Arms(PickMode::Info)},
+      {"Zoom in", kIdle, kFailed, Posts<world::ViewportZoomInRequest>()},
+      {"Zoom out", kPreProcessing, kFinished, Posts<world::ViewportZoomOutRequest>()},
+      {"Zoom to fit", kIdle, kPaused, Posts<world::ViewportZoomToFitRequest>()},
+      {"Toggles AI denoising", kFailed, kFinished, [&] { return denoise; }},
+  };
+  for (const Case& c : cases) {
+    for (const RenderState state : {c.disabled_in, c.enabled_in}) {
+      SetState(state);
+      user.ClickByTooltip(c.tooltip);
+      EXPECT_EQ(c.has_effect(), state == c.enabled_in) << c.tooltip;
+    }
+  }
+
+  SetState(kPaused);
+  user.ClickByTooltip("Resumes");
+  EXPECT_TRUE(world.ctx().contains<world::ResumeRenderingRequest>());
+  user.ClickByTooltip("Show/hide clickable light icons");
+  EXPECT_TRUE(world.ctx().contains<gui::ShowLightOverlays>());
+  user.ClickByTooltip("Show keyboard shortcuts");
+  EXPECT_TRUE(user.Sees("Toggle the near clip depth picker."));
+}
+
+TEST_F(Commands, OnlyAutoExposureMarksThePictureDirty) {
+  const world::Entity picture = world.CreateEntity("Picture");
+  picture.Emplace<world::ToneMappingData>();
+  const bool& enabled = picture.Emplace<world::AutoExposureData>().enabled = false;
+  picture.Remove<world::Dirty>();
+
+  user.ClickByTooltip("Toggles AI denoising");
+  EXPECT_FALSE(picture.Has<world::Dirty>());
+  user.ClickByTooltip("Toggles automatic exposure");
+  EXPECT_TRUE(enabled);
+  EXPECT_TRUE(picture.Has<world::Dirty>());
+}
+
+TEST_F(Commands, HidePanelsAndBringThemBack) {
+  auto& settings = world.ctx().get<config::AppSettings>();
+  user.Choose({"File", "Reset Window Layout"});
+  const cgmath::Size<float> viewport = world.ctx().get<world::ViewportCamera>().viewport_size;
+  user.DragAt({1024 * 0.7f - 2, 300}, {500, 300});
+  user.ClickByTooltip("Hide Scene Editor");
+  user.ClickByTooltip("Hide Asset Manager");
+  EXPECT_FALSE(settings.layout_show_scene_editor || settings.layout_show_asset_manager);
+  EXPECT_GT(settings.layout_right_panel_ratio, 0.5f);
+  EXPECT_FALSE(user.Sees("No assets available."));
+
+  user.Choose({"File", "Reset Window Layout"});
+  EXPECT_EQ(settings, config::AppSettings());
+  EXPECT_EQ(world.ctx().get<world::ViewportCamera>().viewport_size, viewport);
+  EXPECT_TRUE(user.Sees("No assets available."));
+}
+
+TEST_F(Commands, StopAndAllowAgents) {
+  auto& activity = world.ctx().emplace<world::AgentActivity>();
+  activity.sessions = {{"1", "claude-code"}};
+  activity.active_calls = {{"1", "claude-code", "saving 100% ##"}};
+  EXPECT_TRUE(user.Sees("Claude is saving 100% ##"));
+  user.Choose({"##OpenAgentPopup", "Stop Agent Access"});
+  EXPECT_TRUE(world.ctx().contains<world::StopAgentAccessRequest>());
+
+  activity.access_stopped = true;
+  user.Choose({"Agent access stopped", "Allow Agent Access"});
+  EXPECT_TRUE(world.ctx().contains<world::AllowAgentAccessRequest>());
+
+  user.Choose({"Agent access stopped", "Connect an AI Agent..."});
+  EXPECT_TRUE(user.Sees("The MCP server isn't running"));
+  activity.url = "http://127.0.0.1:1/mcp";
+  user.Click({"Copy", 1});
+  EXPECT_STREQ(ImGui::GetClipboardText(), "[mcp_servers.lumentide]\nurl = \"http://127.0.0.1:1/mcp\"");
+}
+
+TEST(AgentBadge, SaysWhatMattersMost) {
+  using enum gui::AgentIndicatorState::Kind;
+  using namespace std::chrono_literals;
+  const auto now = std::chrono::steady_clock::now();
+  const world::AgentCall call{"1", "codex", "looking", 0.5f};
+  const std::vector<world::AgentSession> one{{"1", "Claude Code"}, {"2", "claude-desktop"}};
+  const std::pair<world::AgentActivity, gui::AgentIndicatorState> cases[] = {
+      {{}, {}},
+      {{.sessions = one}, {kConnected, "Claude", "connected"}},
+      {{.sessions = {{"1", "claude"}, {"2", "codex"}}}, {kConnected, "", "2 agents connected"}},
+      {{.active_calls = {call, {}}}, {kActive, "Codex", "looking (+1)", 0.5f}},
+      {{.last_finished = now - 2499ms, .last_client = "codex", .last_label = "saving"}, {kActive, "Codex", "saving"}},
+      {{.sessions = one, .last_finished = now - 2500ms}, {kConnected, "Claude", "connected"}},
+      {{.active_calls = {call}, .access_stopped = true}, {kAccessStopped, "", "Agent access stopped"}},
+  };
+  for (const auto& [activity, state] : cases)
+    EXPECT_EQ(gui::GetAgentIndicatorState(activity, now), state) << state.detail;
+}
+
+}  // namespace
