@@ -37,3 +37,9 @@ int mz_zip_reader_locate_file(mz_zip_archive* archive, const char* name, const c
 // Fails when the buffer is too small, the data is damaged or the checksum is wrong.
 mz_bool mz_zip_reader_extract_to_mem(mz_zip_archive* archive, mz_uint index, void* buffer, std::size_t size,
                                      mz_uint flags);
+
+// Hands an entry over piece by piece, as it is inflated; `write` stops that by returning less than `size`. Fails also
+// when the data is damaged, shorter than declared, or its checksum is wrong.
+using mz_file_write_func = std::size_t (*)(void* opaque, mz_uint64 offset, const void* piece, std::size_t size);
+mz_bool mz_zip_reader_extract_to_callback(mz_zip_archive* archive, mz_uint index, mz_file_write_func write,
+                                          void* opaque, mz_uint flags);

@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <limits>
+#include <map>
+#include <string>
 #include <vector>
 
 struct mz_zip_internal_state {
@@ -20,6 +21,11 @@ struct mz_zip_internal_state {
     mz_zip_archive_file_stat stat;
   };
   std::vector<Entry> entries = {};
+
+  struct IgnoreCase {
+    bool operator()(const std::string& a, const std::string& b) const { return strcasecmp(a.c_str(), b.c_str()) < 0; }
+  };
+  std::map<std::string, int, IgnoreCase> index_by_name = {};
 };
 
 namespace {
@@ -70,6 +76,7 @@ bool ReadEntries(State& state) {
     entry.stat.m_comp_size = info.compressed_size;
     entry.stat.m_uncomp_size = info.uncompressed_size;
     entry.stat.m_is_directory = std::strlen(name) > 0 && name[std::strlen(name) - 1] == '/';
+    state.index_by_name.emplace(name, entry.stat.m_file_index);
     state.entries.push_back(entry);
   }
   return result == UNZ_END_OF_LIST_OF_FILE;
@@ -115,26 +122,36 @@ mz_bool mz_zip_reader_file_stat(mz_zip_archive* archive, mz_uint index, mz_zip_a
 }
 
 int mz_zip_reader_locate_file(mz_zip_archive* archive, const char* name, const char*, mz_uint) {
-  for (mz_uint i = 0; i < mz_zip_reader_get_num_files(archive); ++i) {
-    if (strcasecmp(archive->m_pState->entries[i].stat.m_filename, name) == 0) return static_cast<int>(i);
-  }
-  return -1;
+  if (!archive->m_pState) return -1;
+  const auto found = archive->m_pState->index_by_name.find(name);
+  return found == archive->m_pState->index_by_name.end() ? -1 : found->second;
 }
 
 mz_bool mz_zip_reader_extract_to_mem(mz_zip_archive* archive, mz_uint index, void* buffer, std::size_t size, mz_uint) {
+  mz_zip_archive_file_stat stat;
+  if (!mz_zip_reader_file_stat(archive, index, &stat) || size < stat.m_uncomp_size) return 0;
+  const auto copy = [](void* target, mz_uint64 offset, const void* piece, std::size_t count) {
+    std::memcpy(static_cast<char*>(target) + offset, piece, count);
+    return count;
+  };
+  return mz_zip_reader_extract_to_callback(archive, index, copy, buffer, 0);
+}
+
+mz_bool mz_zip_reader_extract_to_callback(mz_zip_archive* archive, mz_uint index, mz_file_write_func write,
+                                          void* opaque, mz_uint) {
   if (index >= mz_zip_reader_get_num_files(archive)) return 0;
   const State& state = *archive->m_pState;
   const State::Entry& entry = state.entries[index];
-  if (size < entry.stat.m_uncomp_size) return 0;
 
   unz64_file_pos position = entry.position;
   if (unzGoToFilePos64(state.file, &position) != UNZ_OK || unzOpenCurrentFile(state.file) != UNZ_OK) return 0;
+  char piece[1 << 16];
   mz_uint64 done = 0;
-  int count = 1;
-  while (done < entry.stat.m_uncomp_size && count > 0) {
-    const mz_uint64 wanted = std::min<mz_uint64>(entry.stat.m_uncomp_size - done, std::numeric_limits<int>::max());
-    count = unzReadCurrentFile(state.file, static_cast<char*>(buffer) + done, static_cast<unsigned>(wanted));
-    if (count > 0) done += count;
+  while (done < entry.stat.m_uncomp_size) {
+    const mz_uint64 wanted = std::min<mz_uint64>(entry.stat.m_uncomp_size - done, sizeof(piece));
+    const int count = unzReadCurrentFile(state.file, piece, static_cast<unsigned>(wanted));
+    if (count <= 0 || write(opaque, done, piece, count) < static_cast<std::size_t>(count)) break;
+    done += count;
   }
   // Closing compares the checksum.
   return unzCloseCurrentFile(state.file) == UNZ_OK && done == entry.stat.m_uncomp_size;
