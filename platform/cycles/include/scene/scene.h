@@ -90,6 +90,7 @@ class Scene {
 
   // More than any object's instance index.
   std::size_t instance_count() const { return objects.size() + free_instance_indices_.size(); }
+  const std::vector<std::uint32_t>& free_instance_indices() const { return free_instance_indices_; }
 
   // Logs how long each part of an update takes.
   void enable_update_stats() { update_stats = true; }

@@ -6,6 +6,7 @@
 #include <tbb/parallel_reduce.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "scene/shader_graph.h"
 #include "scene/vertex_normals.h"
@@ -198,7 +199,11 @@ void ScenePacker::PackObjects(Scene& scene) {
   if (instances_ && !meshes_moved_ && objects.size() == object_count_ && !AnyModified(objects)) return;
   object_count_ = objects.size();
 
-  auto instances = std::make_shared<std::vector<InstanceData>>(scene.instance_count());
+  // New memory for a million instances costs more than filling it: the array before the last is used again.
+  auto instances = std::exchange(spare_instances_, nullptr);
+  if (instances.use_count() != 1) instances = std::make_shared<std::vector<InstanceData>>();
+  instances->resize(scene.instance_count());
+  for (const std::uint32_t index : scene.free_instance_indices()) (*instances)[index] = {};
   tbb::concurrent_vector<const Object*> others;
   tbb::parallel_for(std::size_t{0}, objects.size(), [&](std::size_t i) {
     Object& object = *objects[i];
@@ -213,7 +218,7 @@ void ScenePacker::PackObjects(Scene& scene) {
 
   light_objects_.assign(others.begin(), others.end());
   std::ranges::sort(light_objects_, {}, &Object::instance_index);
-  instances_ = std::move(instances);
+  spare_instances_ = std::exchange(instances_, std::move(instances));
 }
 
 void ScenePacker::PackLights(const Scene& scene) {

@@ -33,7 +33,7 @@ class ScenePacker {
   std::vector<const Geometry*> mesh_nodes_;  // parallel to the meshes
   std::unordered_map<const Geometry*, std::uint32_t> mesh_indices_;
   bool meshes_moved_ = true;  // to other indices
-  SharedArray<InstanceData> instances_;
+  std::shared_ptr<std::vector<InstanceData>> instances_, spare_instances_;
   std::size_t object_count_ = 0;
   std::vector<const Object*> light_objects_;
   std::vector<LightData> lights_;

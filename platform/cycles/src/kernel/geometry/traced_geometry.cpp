@@ -1,5 +1,6 @@
 #include "kernel/geometry/traced_geometry.h"
 
+#include <tbb/combinable.h>
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
@@ -89,7 +90,7 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(EmbreeDevice& device
 
 void TracedGeometry::FindUnchanged(const SceneData& scene, const TracedGeometry* previous) {
   homes_.resize(instances_->size());
-  tbb::parallel_for(size_t{0}, homes_.size(), [&](size_t i) {
+  const auto find_home = [&](size_t i) {
     const InstanceData& now = (*instances_)[i];
     const bool is_traced =
         now.mesh < meshes_.size() && CountTriangles(scene.meshes[now.mesh]) > 0 && IsFinite(now.object_to_world);
@@ -102,15 +103,22 @@ void TracedGeometry::FindUnchanged(const SceneData& scene, const TracedGeometry*
         now.visibility == before.visibility && meshes_[now.mesh] == previous->meshes_[before.mesh]) {
       homes_[i] = home;
     }
+  };
+
+  // The one walk over all instances; whatever follows looks only at those that changed.
+  tbb::combinable<std::vector<size_t>> counts([&] { return std::vector<size_t>(meshes_.size()); });
+  tbb::parallel_for(tbb::blocked_range<size_t>(0, homes_.size(), 4096), [&](const auto& range) {
+    std::vector<size_t>& users = counts.local();
+    for (size_t i = range.begin(); i != range.end(); ++i) {
+      find_home(i);
+      if (homes_[i] != kNowhere) ++users[(*instances_)[i].mesh];
+    }
   });
+  users_.resize(meshes_.size());
+  counts.combine_each([&](const auto& users) { std::ranges::transform(users_, users, users_.begin(), std::plus()); });
 }
 
 void TracedGeometry::SettleFlattened(const SceneData& scene) {
-  std::vector<size_t> users(meshes_.size(), 0);
-  for (size_t i = 0; i < homes_.size(); ++i) {
-    if (homes_[i] != kNowhere) ++users[(*instances_)[i].mesh];
-  }
-
   // What stands, and what would be better off with it.
   size_t unchanged = 0, joining = 0;
   std::vector<uint32_t> newcomers;
@@ -121,7 +129,7 @@ void TracedGeometry::SettleFlattened(const SceneData& scene) {
     if (homes_[i] != kMovedInstanced) continue;
     const uint32_t mesh = (*instances_)[i].mesh;
     const size_t triangles = CountTriangles(scene.meshes[mesh]);
-    if (triangles * users[mesh] > kLargestFlattenedMesh || unchanged + joining + triangles > kMostFlattenedTriangles) {
+    if (triangles * users_[mesh] > kLargestFlattenedMesh || unchanged + joining + triangles > kMostFlattenedTriangles) {
       continue;
     }
     joining += triangles;
@@ -161,7 +169,8 @@ void TracedGeometry::BuildMeshes(const Bvh::Builder& builder, const SceneData& s
   }
   std::vector<char> is_instanced(meshes_.size());
   for (size_t i = 0; i < homes_.size(); ++i) {
-    if (homes_[i] == kInstanced || homes_[i] == kMovedInstanced) is_instanced[(*instances_)[i].mesh] = true;
+    const bool is_new = homes_[i] == kMovedInstanced || (homes_[i] == kInstanced && !groups_[kInstanced]);
+    if (is_new) is_instanced[(*instances_)[i].mesh] = true;
   }
 
   // That of a hidden object is kept for when it is shown again.

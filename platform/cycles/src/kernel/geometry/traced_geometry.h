@@ -111,6 +111,7 @@ class TracedGeometry {
   SharedArray<InstanceData> instances_;
   std::vector<Home> homes_;  // by instance
   std::vector<Shape> meshes_;
+  std::vector<size_t> users_;                          // by mesh
   std::vector<std::shared_ptr<const Bvh>> mesh_bvhs_;  // null for meshes that were never instanced
 
   std::array<std::shared_ptr<const Group>, kGroupCount> groups_;  // by home; null when empty
