@@ -22,6 +22,13 @@ pkg_check_modules(minizip REQUIRED IMPORTED_TARGET minizip)
 pkg_check_modules(gtk3 REQUIRED IMPORTED_TARGET gtk+-3.0)
 pkg_check_modules(imgui REQUIRED IMPORTED_TARGET imgui)
 pkg_check_modules(httplib REQUIRED IMPORTED_TARGET cpp-httplib)
+pkg_check_modules(ruby REQUIRED IMPORTED_TARGET ruby)
+# An extension takes only Ruby's headers: the interpreter is the host's.
+add_library(ruby_headers INTERFACE)
+target_include_directories(ruby_headers SYSTEM INTERFACE ${ruby_INCLUDE_DIRS})
+
+# The variants of the host's C API. Each has a bundle and a test host.
+set(SKETCHUP_SDKS 2024 2026)
 
 if(BUILD_TESTING)
   find_package(GTest REQUIRED)
