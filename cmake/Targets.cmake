@@ -40,6 +40,26 @@ function(lumentide_tests name)
     PROPERTIES TIMEOUT 300)
 endfunction()
 
+# Each NAME_test.rb of tests/<name> as a test that is played in the test host, with a home folder and a screen of its
+# own. The newest variant plays all of them, the older one those listed after BOTH_SDKS.
+function(lumentide_host_tests name)
+  cmake_parse_arguments(arg "" "" "BOTH_SDKS" ${ARGN})
+  file(GLOB scripts CONFIGURE_DEPENDS *_test.rb)
+  foreach(script ${scripts})
+    get_filename_component(file ${script} NAME)
+    string(REGEX REPLACE "_test.rb$" "" behaviour ${file})
+    list(GET SKETCHUP_SDKS -1 sdks)
+    if(file IN_LIST arg_BOTH_SDKS)
+      set(sdks ${SKETCHUP_SDKS})
+    endif()
+    foreach(sdk ${sdks})
+      add_test(NAME ${name}.${behaviour}.${sdk}
+        COMMAND ${CMAKE_SOURCE_DIR}/tests/sketchup-host/isolated $<TARGET_FILE:sketchup-host-${sdk}> ${script})
+      set_tests_properties(${name}.${behaviour}.${sdk} PROPERTIES TIMEOUT 300)
+    endforeach()
+  endforeach()
+endfunction()
+
 # One program for each source of benchmarks/<name>.
 function(lumentide_benchmarks name)
   cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
