@@ -7,6 +7,7 @@
 
 #include "session/session.h"
 #include "updater/CameraUpdater.h"
+#include "world/scene/Lens.h"
 
 namespace engine {
 namespace {

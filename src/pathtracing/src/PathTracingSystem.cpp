@@ -13,7 +13,6 @@
 #include "SceneSnapshot.h"
 #include "config/AppSettings.h"
 #include "pathtracing/RenderDevices.h"
-#include "picking/Camera.h"
 #include "world/Newest.h"
 #include "world/TakeRequest.h"
 #include "world/app/AppRequests.h"
@@ -21,6 +20,7 @@
 #include "world/rendering/PathTraceOutput.h"
 #include "world/rendering/Picking.h"
 #include "world/rendering/RenderRequests.h"
+#include "world/scene/Lens.h"
 
 namespace engine {
 
@@ -45,7 +45,7 @@ void SetCameraDistance(world::World& world, const world::PickingResult& pick, fl
   const auto entity = world::FindNewestEntity<world::Camera>(world);
   if (!entity) return;
   auto& camera = entity->Get<world::Camera>();
-  camera.*distance = GetViewDistance(camera, pick.position);
+  camera.*distance = world::GetViewDistance(camera, pick.position);
   entity->MarkDirty();
 }
 

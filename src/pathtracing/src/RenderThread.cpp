@@ -9,6 +9,7 @@
 #include "RenderSession.h"
 #include "picking/Camera.h"
 #include "util/SignalStack.h"
+#include "world/scene/Lens.h"
 
 namespace engine {
 
@@ -182,7 +183,7 @@ std::shared_ptr<const world::Camera> RenderThread::Focus(const std::shared_ptr<c
   const std::optional<world::PickingResult> pick = picking_kernel_.Pick({resolution.width / 2, resolution.height / 2});
   if (!pick || !pick->hit) return focused_camera_;
 
-  const float distance = GetViewDistance(*camera, pick->position);
+  const float distance = world::GetViewDistance(*camera, pick->position);
   if (distance != focused_camera_->perspective_focal_distance) {
     auto focused = std::make_shared<world::Camera>(*camera);
     focused->perspective_focal_distance = distance;

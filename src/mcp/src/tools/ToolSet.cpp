@@ -4,7 +4,13 @@ namespace mcp {
 
 ToolRegistry CreateLumentideTools() {
   ToolRegistry registry;
-  for (const auto make : {MakeRenderControlTool, MakeGetRenderImageTool, MakeSaveRenderTool}) {
+  for (const auto make :
+       {MakeGetWindowImageTool, MakeSendUiInputTool,       MakeGetSceneTool,       MakeRenderControlTool,
+        MakeGetRenderImageTool, MakeSetPostProcessingTool, MakeSetEnvironmentTool, MakeFindHdrisTool,
+        MakeGetMaterialTool,    MakeSetMaterialTool,       MakeFindMaterialsTool,  MakeGetLightTool,
+        MakeSetLightTool,       MakePlaceLightTool,        MakeRemoveLightTool,    MakePickPointTool,
+        MakeSetCameraTool,      MakeSetRenderSettingsTool, MakeSaveRenderTool,     MakeGetSelectionTool,
+        MakeGetScattersTool,    MakeSetScatterTool,        MakeRemoveScatterTool}) {
     registry.Add(make());
   }
   return registry;

@@ -3,8 +3,6 @@
 #include <cmath>
 #include <limits>
 
-#include "world/World.h"
-
 namespace mcp {
 
 double Round(float value) { return std::round(static_cast<double>(value) * 1000) / 1000; }
@@ -20,10 +18,6 @@ json ToJson(const cgmath::RgbColor<float>& color) {
 }
 
 json ToJson(cgmath::Size<int> size) { return {{"width", size.width}, {"height", size.height}}; }
-
-std::string GetId(world::ConstEntity entity) { return std::to_string(entity.Get<util::UUID>().Value()); }
-
-const std::string& GetEntityName(world::ConstEntity entity) { return entity.Get<world::EntityName>().name; }
 
 ToolResult AnswerWithNotes(json answer, const std::vector<std::string>& notes) {
   if (!notes.empty()) answer["notes"] = notes;

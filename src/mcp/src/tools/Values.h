@@ -24,10 +24,6 @@ json ToJson(const cgmath::Bounds3f& bounds);
 json ToJson(const cgmath::RgbColor<float>& color);
 json ToJson(cgmath::Size<int> size);
 
-// The digits of the entity's UUID: as a JSON number it would lose some in most clients.
-std::string GetId(world::ConstEntity entity);
-const std::string& GetEntityName(world::ConstEntity entity);
-
 // A result with remarks under "notes", if there are any.
 ToolResult AnswerWithNotes(json answer, const std::vector<std::string>& notes);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "cgmath/Angle.h"
+#include "world/scene/Lens.h"
 
 namespace engine {
 
@@ -42,8 +43,7 @@ void PlaceImagePlane(Camera& camera, const CameraFrame& frame, float distance, f
 }  // namespace
 
 CameraFrame MakeCameraFrame(const cgmath::LookAt& look_at) {
-  Vector3f direction = Normalize(look_at.target - look_at.position);
-  if (direction == Vector3f{}) direction = {0, 1, 0};
+  const Vector3f direction = world::GetViewDirection(look_at);
 
   Vector3f up = Normalize(look_at.up);
   if (AreParallel(direction, up)) up = {0, 0, 1};
@@ -56,12 +56,6 @@ CameraFrame MakeCameraFrame(const cgmath::LookAt& look_at) {
 cgmath::Size<int> GetRenderResolution(const world::Camera& camera) {
   return {std::clamp(camera.resolution.width, 1, kMaxImageSide),
           std::clamp(camera.resolution.height, 1, kMaxImageSide)};
-}
-
-float GetViewDistance(const world::Camera& camera, const cgmath::Point3f& point) {
-  const Vector3f to_point = point - camera.look_at.position;
-  if (camera.projection_type == world::ProjectionType::kPanoramic) return Length(to_point);
-  return Dot(to_point, MakeCameraFrame(camera.look_at).direction);
 }
 
 Camera Camera::MakePerspectiveCamera(cgmath::Size<int> resolution, const cgmath::LookAt& look_at,

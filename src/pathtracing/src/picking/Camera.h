@@ -24,10 +24,6 @@ CameraFrame MakeCameraFrame(const cgmath::LookAt& look_at);
 // The size of the picture in pixels: what the scene asks for, within what can be rendered.
 cgmath::Size<int> GetRenderResolution(const world::Camera& camera);
 
-// How far away the renderer takes a point to be, for focus and clipping: along the view axis, or along the ray in a
-// panorama.
-float GetViewDistance(const world::Camera& camera, const cgmath::Point3f& point);
-
 // A pinhole camera described well enough to shoot a ray through any pixel of the picture. Pixel (0, 0) is the top left
 // one.
 struct Camera {
