@@ -5,13 +5,22 @@
 #include <exception>
 #include <utility>
 
-#include "world/World.h"
-#include "world/documents/SketchUpSerializer.h"
-#include "world/sketchup/SketchUpModel.h"
+#include "ModelMirror.h"
 
 namespace su {
+namespace {
 
-class ModelMirror {};
+// One step that fails must not hold up the rest.
+template <class Step>
+void Contain(const char* name, Step step) {
+  try {
+    step();
+  } catch (const std::exception& error) {
+    spdlog::error("{} failed: {}", name, error.what());
+  }
+}
+
+}  // namespace
 
 SketchUpSystem::SketchUpSystem(bool async_deserialize, util::Path sketchup_asset_dir)
     : async_deserialize_(async_deserialize), sketchup_asset_dir_(std::move(sketchup_asset_dir)) {}
@@ -26,29 +35,40 @@ void SketchUpSystem::Send(Message message) {
 }
 
 void SketchUpSystem::OnInit(world::World& world) {
-  world.ctx().emplace<world::SketchUpShadows>();
-  world.ctx().emplace<world::SketchUpEnvironmentTracking>();
-  world.ctx().emplace<world::SketchUpNishitaSunTracking>();
-  world.ctx().emplace<world::SketchUpView>();
   world.ctx().emplace<world::SketchUpSelection>();
   world.ctx().emplace<world::SketchUpLightRequests>();
   world.ctx().emplace<world::SketchUpCameraRequests>();
+  mirror_ = std::make_unique<ModelMirror>(world, async_deserialize_);
 }
 
 void SketchUpSystem::OnUpdate(world::World& world) {
-  HandleMessages(world);
+  Contain("Merging the scene document", [&] { mirror_->GetDocument().HandleDeserialization(); });
+  HandleMessages();
+  Contain("Updating the model", [&] { mirror_->Update(); });
   shared_.Publish(world);
 }
 
-void SketchUpSystem::OnDestroy(world::World&) { mirror_.reset(); }
+void SketchUpSystem::OnDestroy(world::World& world) {
+  mirror_.reset();
+  world.ctx().erase<world::SketchUpMaterialMap>();
+}
 
-bool SketchUpSystem::IsLoadingDocument() const { return async_deserialize_ && mirror_; }
+bool SketchUpSystem::IsLoadingDocument() const { return mirror_ && mirror_->GetDocument().IsLoading(); }
 
-std::optional<std::string> SketchUpSystem::WriteSceneDocument(const world::World& world) const {
-  const auto* model = world.ctx().find<world::SketchUpModel>();
-  if (!model) return std::nullopt;
-  if (IsLoadingDocument()) return model->json;
-  return world::SketchUpSerializer::Serialize(world);
+std::optional<std::string> SketchUpSystem::WriteSceneDocument() {
+  if (auto waiting = FindWaitingDocument()) return waiting;
+  return mirror_ ? mirror_->GetDocument().Write() : std::nullopt;
+}
+
+// The host has gone on to another model while the document of the one before is being read.
+std::optional<std::string> SketchUpSystem::FindWaitingDocument() const {
+  if (!IsLoadingDocument()) return std::nullopt;
+  const std::lock_guard lock(messages_mutex_);
+  for (auto envelope = messages_.rbegin(); envelope != messages_.rend(); ++envelope) {
+    if (const auto* document = std::get_if<LoadUserDataMessage>(&envelope->message)) return document->json;
+    if (std::holds_alternative<BeginNewModelMessage>(envelope->message)) return "";
+  }
+  return std::nullopt;
 }
 
 std::optional<MessageEnvelope> SketchUpSystem::TakeMessage() {
@@ -59,7 +79,7 @@ std::optional<MessageEnvelope> SketchUpSystem::TakeMessage() {
   return envelope;
 }
 
-void SketchUpSystem::HandleMessages(world::World& world) {
+void SketchUpSystem::HandleMessages() {
   while (!IsLoadingDocument()) {
     auto envelope = TakeMessage();
     if (!envelope) return;
@@ -67,10 +87,7 @@ void SketchUpSystem::HandleMessages(world::World& world) {
     const auto latency = std::chrono::steady_clock::now() - envelope->sent_at;
     spdlog::debug("← [CID:{:08x}] Processing {} (latency: {}ms)", envelope->correlation_id, envelope->GetTypeName(),
                   std::chrono::duration_cast<std::chrono::milliseconds>(latency).count());
-    if (auto* request = std::get_if<SerializeSceneMessage>(&envelope->message)) {
-      spdlog::debug("Serializing scene data.");
-      request->promise.set_value(WriteSceneDocument(world).value_or(""));
-    }
+    Contain(envelope->GetTypeName(), [&] { mirror_->Handle(envelope->message); });
   }
 }
 

@@ -98,7 +98,7 @@ void AppLoop::Finish(std::unique_ptr<AppWorld> run) {
 
   if (host_.GetType() == config::HostAppDescriptor::Type::kSketchUp) {
     ApplyLastMessages(*run);
-    scene_document = run->systems.GetSketchUp()->WriteSceneDocument(run->world);
+    scene_document = run->systems.GetSketchUp()->WriteSceneDocument();
   }
   if (host_slot_) host_slot_->reset();
 

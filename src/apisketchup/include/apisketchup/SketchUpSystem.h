@@ -41,11 +41,12 @@ class SketchUpSystem : public ISystem {
   bool IsLoadingDocument() const;
   // What the host is to store with its model: never less than what is stored there already. Nothing before the first
   // model.
-  std::optional<std::string> WriteSceneDocument(const world::World& world) const;
+  std::optional<std::string> WriteSceneDocument();
 
  private:
   std::optional<MessageEnvelope> TakeMessage();
-  void HandleMessages(world::World& world);
+  void HandleMessages();
+  std::optional<std::string> FindWaitingDocument() const;
 
   const bool async_deserialize_;
   const util::Path sketchup_asset_dir_;

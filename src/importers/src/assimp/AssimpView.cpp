@@ -8,6 +8,7 @@
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
 #include "cgmath/Angle.h"
+#include "cgmath/Basis.h"
 #include "cgmath/BoxCorners.h"
 #include "importers/ImporterFactory.h"
 #include "world/rendering/RenderMethodData.h"
@@ -27,17 +28,10 @@ cgmath::Affine3d GetFrame(const AssimpImportContext& context, const aiString& na
   return context.root_transform * ToAffine(ComputeGlobalTransform(context.scene.mRootNode->FindNode(name)));
 }
 
-// Completes a unit vector to a right-handed orthonormal basis, whose third axis it is (Duff et al. 2017).
-cgmath::Matrix3x3 MakeBasis(const cgmath::Vector3f& n) {
-  const float sign = std::copysign(1.0f, n.z);
-  const float a = -1 / (sign + n.z), b = n.x * n.y * a;
-  return cgmath::FromColumns({1 + sign * n.x * n.x * a, sign * b, -sign * n.x}, {b, sign + n.y * n.y * a, -n.y}, n);
-}
-
 // A basis whose third axis is the direction and whose second points against `up`, if that tells anything.
 cgmath::Matrix3x3 MakeSpotBasis(const cgmath::Vector3f& direction, const cgmath::Vector3f& up) {
   const cgmath::Vector3f right = cgmath::Cross(direction, up);
-  if (cgmath::Length(right) <= 1e-6f) return MakeBasis(direction);
+  if (cgmath::Length(right) <= 1e-6f) return cgmath::BasisAroundZ(direction);
   const cgmath::Vector3f x = cgmath::Normalize(right);
   return cgmath::FromColumns(x, cgmath::Cross(direction, x), direction);
 }
@@ -65,7 +59,7 @@ void ConvertLight(AssimpImportContext& context, const aiLight& source, std::size
   if (source.mType == aiLightSource_DIRECTIONAL) {
     light.ChangeType(world::LightType::kDirectional);
     std::get<world::DirectionalLight>(light.data).intensity = is_gltf ? strength / kLumensPerWatt : strength;
-    light_to_world = {MakeBasis(-direction), {}};
+    light_to_world = {cgmath::BasisAroundZ(-direction), {}};
   } else if (source.mType == aiLightSource_POINT) {
     light.ChangeType(world::LightType::kPoint);
     std::get<world::PointLight>(light.data).intensity = watts;

@@ -72,8 +72,7 @@ bool ApplySketchUpSunIfTracked(const World& world, NishitaSky& sky) {
   const auto* shadows = world.ctx().find<SketchUpShadows>();
   if (!tracking || !tracking->enabled || !shadows) return false;
 
-  return ApplyNishitaSunDirection(sky, shadows->sun_direction) ||
-         ApplyNishitaSunDirection(sky, CalculateSunDirection(shadows->info));
+  return ApplyNishitaSunDirection(sky, GetSunDirection(*shadows));
 }
 
 }  // namespace world

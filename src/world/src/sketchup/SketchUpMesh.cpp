@@ -2,6 +2,7 @@
 
 #include <spdlog/spdlog.h>
 
+#include <unordered_set>
 #include <utility>
 
 namespace world {
@@ -17,11 +18,15 @@ util::UUID FindMaterial(const SketchUpMaterialMap& materials, std::optional<Sket
 }  // namespace
 
 void SketchUpMesh::ModifyFace(SketchUpFace face) {
-  DeleteFace(face.id);
+  // In its place, so that the same faces give the same mesh.
+  SketchUpFace& stored = faces_[face.id];
+  if (stored.mesh) {
+    vertex_count_ -= stored.mesh->vertices.size();
+    triangle_count_ -= stored.mesh->triangles.size();
+  }
   vertex_count_ += face.mesh->vertices.size();
   triangle_count_ += face.mesh->triangles.size();
-  const SketchUpFaceId id = face.id;
-  faces_.insert_or_assign(id, std::move(face));
+  stored = std::move(face);
 }
 
 void SketchUpMesh::DeleteFace(SketchUpFaceId id) {
@@ -51,15 +56,17 @@ std::shared_ptr<const TriangleMesh> SketchUpMesh::BuildAggregateMesh(const Sketc
   mesh->index.reserve(triangle_count_);
   mesh->triangle_material.reserve(triangle_count_);
 
+  std::unordered_set<SketchUpMaterialId> missing;
   for (const auto& [id, face] : faces_) {
     if (!face.visible || !face.layer_visible) continue;
 
     const FaceMesh& part = *face.mesh;
     const int base = static_cast<int>(mesh->vertex.size());
     const util::UUID material = FindMaterial(materials, part.material_id);
-    const bool is_missing = part.material_id && material == util::UUID(0);
+    if (part.material_id && material == util::UUID(0) && missing.insert(*part.material_id).second) {
+      spdlog::error("Material with id {} not found.", *part.material_id);
+    }
     for (const auto& triangle : part.triangles) {
-      if (is_missing) spdlog::error("Material with id {} not found.", *part.material_id);
       mesh->index.push_back({triangle.x + base, triangle.y + base, triangle.z + base});
       mesh->triangle_material.push_back(material);
     }

@@ -51,4 +51,9 @@ cgmath::Vector3f CalculateSunDirection(const SketchUpShadowInfo& info) {
           static_cast<float>(sin_elevation)};
 }
 
+cgmath::Vector3f GetSunDirection(const SketchUpShadows& shadows) {
+  const bool has_direction = cgmath::LengthSquared(shadows.sun_direction) >= 1e-6f;
+  return has_direction ? cgmath::Normalize(shadows.sun_direction) : CalculateSunDirection(shadows.info);
+}
+
 }  // namespace world

@@ -32,4 +32,7 @@ struct SketchUpNishitaSunTracking {
 // The unit vector towards the sun: X is east, Y north, Z up.
 cgmath::Vector3f CalculateSunDirection(const SketchUpShadowInfo& info);
 
+// The direction that the host reports or, where it has none, the calculated one.
+cgmath::Vector3f GetSunDirection(const SketchUpShadows& shadows);
+
 }  // namespace world

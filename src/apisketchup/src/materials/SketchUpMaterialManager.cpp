@@ -1,0 +1,111 @@
+#include "materials/SketchUpMaterialManager.h"
+
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+#include <span>
+
+#include "materials/RenderMaterial.h"
+#include "world/World.h"
+
+namespace su {
+namespace {
+
+std::span<const unsigned char> GetBytes(const imaging::Image<unsigned char>& image) {
+  return {image.GetData(), image.GetStride() * static_cast<std::size_t>(image.GetSize().height)};
+}
+
+// The host sends its pixels anew with every change of a material.
+bool AreSame(const world::SketchUpTexture& a, const world::SketchUpTexture& b) {
+  if (a.path != b.path || !a.image || !b.image) return false;
+  return a.image == b.image ||
+         (a.image->GetPixelFormat() == b.image->GetPixelFormat() && a.image->GetSize() == b.image->GetSize() &&
+          std::ranges::equal(GetBytes(*a.image), GetBytes(*b.image)));
+}
+
+}  // namespace
+
+SketchUpMaterialManager::SketchUpMaterialManager(world::World& world)
+    : world_(world), materials_(world.ctx().emplace<world::SketchUpMaterialMap>()) {}
+
+void SketchUpMaterialManager::AddMaterial(const world::SketchUpMaterial& material) {
+  spdlog::debug("Add material with id {} persistent-id {} name=\"{}\"", material.id, material.persistent_id,
+                material.name);
+  if (FindMaterial(material.id)) return UpdateMaterial(material);
+
+  const world::Entity entity = world::CreateMaterialEntity(world_, material.name, MakeRenderMaterial(world_, material));
+  entity.Emplace<world::SketchUpMaterial>(material);
+  entity.Emplace<world::SketchUpMaterialId>(material.id);
+  entity.Emplace<world::SketchUpPersistentMaterialId>(material.persistent_id);
+  materials_.insert_or_assign(material.id, entity.Get<util::UUID>());
+  world_.ctx().emplace<world::SketchUpMaterialsChanged>();
+}
+
+void SketchUpMaterialManager::UpdateMaterial(const world::SketchUpMaterial& material) {
+  spdlog::debug("Update material with id {}", material.id);
+  const auto entity = FindMaterial(material.id);
+  if (!entity) return;
+  RefreshImages(*entity, material);
+  entity->Get<world::SketchUpMaterial>() = material;
+  world_.ctx().emplace<world::SketchUpMaterialsChanged>();
+}
+
+void SketchUpMaterialManager::DeleteMaterial(world::SketchUpMaterialId id) {
+  spdlog::debug("Delete material with id {}", id);
+  const auto removed = materials_.extract(id);
+  if (!removed) return;
+  world_.DeleteEntityByUUID(removed.mapped());
+  world_.ctx().emplace<world::SketchUpMaterialsChanged>();
+}
+
+void SketchUpMaterialManager::SelectMaterial(world::SketchUpMaterialId id) {
+  spdlog::debug("Selecting material with id {}", id);
+  if (const auto entity = FindMaterial(id)) world::SelectMaterial(world_, entity->Get<util::UUID>());
+}
+
+void SketchUpMaterialManager::ReloadMaterials() {
+  for (const auto id : world_.view<world::ReloadSketchUpMaterial, world::Material, world::SketchUpMaterial>()) {
+    const world::Entity entity = world_.GetEntity(id);
+    entity.Remove<world::ReloadSketchUpMaterial>();
+    entity.Get<world::Material>() = MakeRenderMaterial(world_, entity.Get<world::SketchUpMaterial>());
+    entity.MarkDirty();
+  }
+}
+
+void SketchUpMaterialManager::Clear() {
+  for (const auto id : world_.view<world::Material>()) world_.DeleteEntity(world_.GetEntity(id));
+  materials_.clear();
+}
+
+std::optional<world::Entity> SketchUpMaterialManager::FindMaterial(world::SketchUpMaterialId id) const {
+  const auto found = materials_.find(id);
+  return found == materials_.end() ? std::nullopt : world_.GetByUUID(found->second);
+}
+
+// Wherever the render material still shows a texture that the host has changed, it shows the new one.
+void SketchUpMaterialManager::RefreshImages(world::Entity entity, const world::SketchUpMaterial& material) {
+  const auto old_textures = GetTextures(entity.Get<world::SketchUpMaterial>());
+  const auto new_textures = GetTextures(material);
+  std::unordered_map<util::Path, const world::SketchUpTexture*> replacements;
+  for (std::size_t i = 0; i < std::min(old_textures.size(), new_textures.size()); ++i) {
+    const world::SketchUpTexture& before = *old_textures[i];
+    const world::SketchUpTexture& after = *new_textures[i];
+    if (!before.path.IsEmpty() && after.image && !AreSame(before, after)) replacements.emplace(before.path, &after);
+  }
+  if (replacements.empty()) return;
+
+  for (const util::UUID id : world::GetMaterialDependencies(world_, entity).image_ids) {
+    const auto image_entity = world_.GetByUUID(id);
+    auto* image = image_entity ? image_entity->TryGet<world::ImageData>() : nullptr;
+    const auto replacement = image ? replacements.find(image->GetCacheKey()) : replacements.end();
+    if (replacement == replacements.end()) continue;
+
+    const auto dimensions_mm = image->dimensions_mm;
+    *image = MakeImageData(world_, material, *replacement->second);
+    image->dimensions_mm = dimensions_mm;
+    image_entity->MarkDirty();
+    entity.MarkDirty();
+  }
+}
+
+}  // namespace su
