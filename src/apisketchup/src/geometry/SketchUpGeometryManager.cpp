@@ -61,7 +61,9 @@ void SketchUpGeometryManager::AddComponentDefinition(const Definition& definitio
   }
 
   const world::Entity entity = world::CreateComponentDefinitionEntity(world_, definition);
-  const auto mesh_id = world::CreateMeshEntity(world_, {}).Get<util::UUID>();
+  const world::Entity mesh = world::CreateMeshEntity(world_, {});
+  mesh.Emplace<DefinitionId>(definition.id);
+  const auto mesh_id = mesh.Get<util::UUID>();
   entity.Emplace<world::SketchUpMeshRef>().mesh_id = mesh_id;
   tables_.definitions.emplace(definition.id, entity);
   spdlog::debug("Added component definition: id={} name={} component_definition_entity_id={} mesh_entity_id={}",

@@ -55,9 +55,10 @@ std::optional<world::ScatterSurfaceSource> ResolveSurface(world::World& world, c
 
 void SketchUpScatterManager::Update() {
   const bool have_materials_changed = world_.ctx().erase<world::SketchUpMaterialsChanged>();
-  if (prototypes_.empty() && world_.view<world::Scatter>().empty()) return;
-  const bool is_last_gone = world_.view<world::Scatter>().empty();
-  if (!have_materials_changed && !is_last_gone && !HasGeometryChanged(world_) && !HaveScattersChanged(world_)) return;
+  const bool needs_update = world_.view<world::Scatter>().empty()
+                                ? !prototypes_.empty()
+                                : have_materials_changed || HasGeometryChanged(world_) || HaveScattersChanged(world_);
+  if (!needs_update) return;
 
   for (auto& [key, prototype] : prototypes_) prototype.used = false;
   for (const auto id : world_.view<world::Scatter>()) Resolve(world_.GetEntity(id));

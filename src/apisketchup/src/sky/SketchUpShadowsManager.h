@@ -18,10 +18,10 @@ class SketchUpShadowsManager {
   void UpdateShadowLight();
 
  private:
+  world::SketchUpShadows& GetShadows() const;
   void DeleteShadowLight();
 
   world::World& world_;
-  world::SketchUpShadows& shadows_;
   bool is_sun_behind_ = false;
   bool was_switched_off_ = false;
 };

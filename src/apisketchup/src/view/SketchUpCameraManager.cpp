@@ -19,26 +19,27 @@ int ToPixels(float length) { return static_cast<int>(std::clamp(length, 1.0f, 1e
 
 }  // namespace
 
-SketchUpCameraManager::SketchUpCameraManager(world::World& world)
-    : world_(world), view_(world.ctx().emplace<world::SketchUpView>()) {}
+SketchUpCameraManager::SketchUpCameraManager(world::World& world) : world_(world) {
+  world.ctx().emplace<world::SketchUpView>();
+}
 
 void SketchUpCameraManager::UpdateView(const world::SketchUpView& view) {
   const cgmath::Point3f& eye = view.camera.look_at.position;
   spdlog::debug("Update SketchUp view: viewport={}x{}, camera=({}, {}, {})", view.viewport_width, view.viewport_height,
                 eye.x, eye.y, eye.z);
-  view_ = view;
+  GetView() = view;
   is_view_new_ = true;
 }
 
 void SketchUpCameraManager::MatchViewport() {
-  const cgmath::Size<float> viewport = GetViewport(view_);
+  const cgmath::Size<float> viewport = GetViewport(GetView());
   spdlog::debug("Match viewport: viewport={}x{}, fov={}, projection_type={}", viewport.width, viewport.height,
-                view_.camera.fov, ToString(view_.camera.type));
+                GetView().camera.fov, ToString(GetView().camera.type));
   matches_viewport_ = true;
 }
 
 void SketchUpCameraManager::Clear() {
-  view_ = {};
+  GetView() = {};
   is_view_new_ = matches_viewport_ = false;
 }
 
@@ -49,11 +50,11 @@ void SketchUpCameraManager::UpdateCamera() {
 
   world::Camera camera = entity->Get<world::Camera>();
   if (matches_viewport_) {
-    const cgmath::Size<float> viewport = GetViewport(view_);
+    const cgmath::Size<float> viewport = GetViewport(GetView());
     camera.resolution = {ToPixels(viewport.width), ToPixels(viewport.height)};
     camera.ortho_override_height = camera.perspective_override_fov = false;
   }
-  world::ApplySketchUpView(camera, view_);
+  world::ApplySketchUpView(camera, GetView());
   is_view_new_ = matches_viewport_ = false;
 
   // The host also reports views that it has only redrawn.
@@ -61,5 +62,7 @@ void SketchUpCameraManager::UpdateCamera() {
   entity->Get<world::Camera>() = camera;
   entity->MarkDirty();
 }
+
+world::SketchUpView& SketchUpCameraManager::GetView() const { return world_.ctx().get<world::SketchUpView>(); }
 
 }  // namespace su

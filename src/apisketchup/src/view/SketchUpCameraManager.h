@@ -19,8 +19,9 @@ class SketchUpCameraManager {
   void UpdateCamera();
 
  private:
+  world::SketchUpView& GetView() const;
+
   world::World& world_;
-  world::SketchUpView& view_;
   bool is_view_new_ = false;
   bool matches_viewport_ = false;
 };

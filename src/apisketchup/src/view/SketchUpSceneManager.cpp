@@ -8,34 +8,37 @@
 
 namespace su {
 
-SketchUpSceneManager::SketchUpSceneManager(world::World& world)
-    : scenes_(world.ctx().emplace<world::SketchUpScenes>()) {}
+SketchUpSceneManager::SketchUpSceneManager(world::World& world) : world_(world) {
+  world.ctx().emplace<world::SketchUpScenes>();
+}
 
 void SketchUpSceneManager::UpsertScene(const world::SketchUpScene& scene) {
   if (world::SketchUpScene* known = FindScene(scene.id)) {
     *known = scene;
   } else {
-    scenes_.scenes.push_back(scene);
+    GetScenes().scenes.push_back(scene);
   }
 }
 
 void SketchUpSceneManager::RemoveScene(world::SketchUpSceneId id) {
-  if (std::erase_if(scenes_.scenes, [&](const auto& scene) { return scene.id == id; }) == 0) {
+  if (std::erase_if(GetScenes().scenes, [&](const auto& scene) { return scene.id == id; }) == 0) {
     spdlog::warn("Attempted to remove unknown SketchUp scene id={}", id);
   }
-  if (scenes_.active_scene_id == id) scenes_.active_scene_id.reset();
+  if (GetScenes().active_scene_id == id) GetScenes().active_scene_id.reset();
 }
 
 void SketchUpSceneManager::SetActiveScene(std::optional<world::SketchUpSceneId> id) {
   if (id && !FindScene(*id)) {
     spdlog::warn("Setting active SketchUp scene to id={} that is not yet tracked, storing anyway.", *id);
   }
-  scenes_.active_scene_id = id;
+  GetScenes().active_scene_id = id;
 }
 
 world::SketchUpScene* SketchUpSceneManager::FindScene(world::SketchUpSceneId id) {
-  const auto found = std::ranges::find(scenes_.scenes, id, &world::SketchUpScene::id);
-  return found == scenes_.scenes.end() ? nullptr : &*found;
+  const auto found = std::ranges::find(GetScenes().scenes, id, &world::SketchUpScene::id);
+  return found == GetScenes().scenes.end() ? nullptr : &*found;
 }
+
+world::SketchUpScenes& SketchUpSceneManager::GetScenes() const { return world_.ctx().get<world::SketchUpScenes>(); }
 
 }  // namespace su

@@ -15,13 +15,14 @@ class SketchUpSceneManager {
   void UpsertScene(const world::SketchUpScene& scene);
   void RemoveScene(world::SketchUpSceneId id);
   void SetActiveScene(std::optional<world::SketchUpSceneId> id);
-  void SetPageOptions(const world::PageOptions& options) { scenes_.page_options = options; }
-  void Clear() { scenes_ = {}; }
+  void SetPageOptions(const world::PageOptions& options) { GetScenes().page_options = options; }
+  void Clear() { GetScenes() = {}; }
 
  private:
+  world::SketchUpScenes& GetScenes() const;
   world::SketchUpScene* FindScene(world::SketchUpSceneId id);
 
-  world::SketchUpScenes& scenes_;
+  world::World& world_;
 };
 
 }  // namespace su

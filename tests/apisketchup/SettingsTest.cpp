@@ -1,0 +1,394 @@
+#include <filesystem>
+#include <functional>
+
+#include "LogLines.h"
+#include "MirroredModel.h"
+#include "TemporaryFolder.h"
+#include "apisketchup/RequestJson.h"
+#include "world/app/Animation.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageData.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderRequests.h"
+#include "world/rendering/ToneMappingData.h"
+#include "world/scatter/ScatterPreview.h"
+#include "world/scene/Environment.h"
+
+namespace su {
+namespace {
+
+using Materials = MirrorTest;
+using View = MirrorTest;
+using Sky = MirrorTest;
+using Document = MirrorTest;
+using Queue = MirrorTest;
+using Pixels = std::shared_ptr<const imaging::Image<unsigned char>>;
+
+// One pixel with four equal channels.
+world::SketchUpTexture Texture(const util::Path& path, std::uint8_t value) {
+  return {path,
+          std::make_shared<imaging::Image<unsigned char>>(std::make_shared<std::vector<std::uint8_t>>(4, value),
+                                                          cgmath::Size<int>{1, 1}, 4,
+                                                          imaging::PixelFormat::Channels::kRGBA),
+          {1, 1},
+          {2, 3}};
+}
+
+world::SketchUpMaterial Textured(int id, std::uint8_t value, const util::Path& path = "wood.png") {
+  world::SketchUpMaterial material = Paint(id);
+  material.type = world::SketchUpMaterialType::kTextured;
+  material.texture = Texture(path, value);
+  return material;
+}
+
+template <class Kind>
+Kind& GetTexture(MirroredModel& mirror, util::UUID id) {
+  return std::get<Kind>(mirror.Get<world::Texture>(id).data);
+}
+
+int GetColorPixel(MirroredModel& mirror, world::Entity material) {
+  const auto& texture = GetTexture<world::ImageTexture>(mirror, material.Get<world::Material>().color_id);
+  return *std::get<Pixels>(mirror.Get<world::ImageData>(texture.image_id).image)->GetData();
+}
+
+UpdateViewMessage ViewFrom(float x) {
+  UpdateViewMessage message{{.viewport_width = 1280.7f, .viewport_height = 720.2f}};
+  message.view.camera.look_at = {{x, 0, 0}, {}, {0, 0, 1}};
+  message.view.camera.fov = 30.0f;
+  return message;
+}
+
+UpdateShadowsMessage SunFrom(cgmath::Vector3f direction, bool enabled = true) { return {{enabled, {}, direction}}; }
+
+cgmath::Vector3f GetSunDirection(MirroredModel& mirror) {
+  return Column(mirror.Newest<world::LightToWorld>().transform.m, 2);
+}
+
+TEST_F(Materials, EveryPartOfAPhysicallyBasedOneArrives) {
+  const TemporaryFolder folder;
+  world::SketchUpMaterial of_host = Textured(7, 10);
+  of_host.type = world::SketchUpMaterialType::kColorizedTexture;
+  of_host.colorize_type = world::SketchUpColorizeType::kTint;
+  of_host.opacity = 0.5f;
+  of_host.workflow = world::SketchUpMaterialWorkflow::kMetallicRoughness;
+  of_host.pbr = {{0.25f, {}},
+                 {0.75f, Texture(folder.Write("rough.png", ""), 20)},
+                 {true, world::NormalMapType::kDirectX, 2.0f, Texture("normal.png", 30)}};
+  Apply(AddMaterialMessage{of_host});
+
+  const auto& material = Newest<world::Material>();
+  const auto source = [&](const auto& texture) { return Get<world::ImageData>(texture.image_id).source; };
+  const auto& color = GetTexture<world::ImageTexture>(*this, material.color_id);
+  EXPECT_EQ(color.colorize_params, (world::ColorizeParams{world::ColorizeMode::kTint, {}, of_host.color}));
+  EXPECT_EQ(color.texture_size_meters, (cgmath::Tuple2<float>{2, 3}));
+  EXPECT_EQ(std::get<world::EmbeddedImageRef>(source(color)).source, world::ImageSource::kSketchUpColorized);
+  const auto& opacity = GetTexture<world::FloatImageTexture>(*this, material.opacity_id);
+  EXPECT_EQ(opacity.channel, world::Channel::kAlpha);
+  EXPECT_EQ(opacity.multiplier, 0.5f);
+
+  const auto& pbr = std::get<world::PBRMaterial>(material.data);
+  EXPECT_EQ(GetTexture<world::FloatConstantTexture>(*this, pbr.metallic_id).value, 0.25f);
+  const auto& roughness = GetTexture<world::FloatImageTexture>(*this, pbr.roughness_id);
+  EXPECT_EQ(roughness.multiplier, 0.75f);
+  EXPECT_TRUE(std::holds_alternative<world::DiskImageRef>(source(roughness)));
+  const auto& normal = GetTexture<world::ImageTexture>(*this, material.normal_map.normal_id);
+  EXPECT_EQ(normal.color_space, world::ColorSpace::kLinear);
+  EXPECT_EQ(std::get<world::EmbeddedImageRef>(source(normal)).source, world::ImageSource::kSketchUp);
+  EXPECT_EQ(material.normal_map.type, world::NormalMapType::kDirectX);
+  EXPECT_EQ(material.normal_map.strength, 2.0f);
+}
+
+TEST_F(Materials, OnlyNewPixelsReachTheUsersMaterialUntilItIsReloaded) {
+  Apply(AddMaterialMessage{Textured(7, 10)});
+  const world::Entity material = All<world::Material>().at(0);
+  material.Get<world::Material>().emission.enabled = true;
+
+  Apply(AddMaterialMessage{Textured(7, 10)});
+  EXPECT_THAT(All<world::Dirty>(), IsEmpty());
+  Apply(UpdateMaterialMessage{Textured(7, 20, "oak.png")});
+  EXPECT_EQ(GetColorPixel(*this, material), 20);
+  EXPECT_THAT((All<world::Dirty, world::ImageData>()), SizeIs(2));
+  Apply(UpdateMaterialMessage{Paint(7, {0, 0, 1})});
+  EXPECT_EQ(GetColorPixel(*this, material), 20);
+  EXPECT_TRUE(material.Get<world::Material>().emission.enabled);
+
+  material.Emplace<world::ReloadSketchUpMaterial>();
+  Apply();
+  EXPECT_EQ(GetTexture<world::ConstantTexture>(*this, material.Get<world::Material>().color_id).rgb.b, 1.0f);
+  EXPECT_FALSE(material.Get<world::Material>().emission.enabled);
+  EXPECT_TRUE(material.Has<world::Dirty>());
+}
+
+TEST_F(View, KeepsTheUsersOverridesUntilTheViewportIsMatched) {
+  Apply(ViewFrom(1));
+  auto& camera = Newest<world::Camera>();
+  camera.perspective_override_fov = true;
+  camera.perspective_horizontal_fov_deg = 90.0f;
+
+  Apply(ViewFrom(2));
+  EXPECT_EQ(camera.look_at.position.x, 2.0f);
+  EXPECT_EQ(system.GetSharedData().GetCamera().perspective_horizontal_fov_deg, 90.0f);
+  Apply(ViewFrom(2));
+  EXPECT_THAT(All<world::Dirty>(), IsEmpty());
+
+  Apply(MatchViewportMessage{});
+  EXPECT_EQ(camera.perspective_horizontal_fov_deg, 30.0f);
+  EXPECT_EQ(camera.resolution, (cgmath::Size<int>{1280, 720}));
+}
+
+TEST_F(View, AndSunWaitForTheEndOfAnAnimation) {
+  Apply(ViewFrom(1), SunFrom({0, 0, 1}), SetNishitaSunTrackingMessage{true});
+  world.ctx().emplace<world::AnimationRenderMode>();
+  Apply(ViewFrom(2), SunFrom({1, 0, 0}));
+  EXPECT_THAT(All<world::Dirty>(), IsEmpty());
+
+  world.ctx().erase<world::AnimationRenderMode>();
+  Apply();
+  EXPECT_EQ(Newest<world::Camera>().look_at.position.x, 2.0f);
+  EXPECT_EQ(GetSunDirection(*this), (cgmath::Vector3f{1, 0, 0}));
+  EXPECT_NEAR(std::get<world::NishitaSky>(Newest<world::EnvironmentData>().data).sun_rotation_degrees, 90.0f, 1e-3f);
+}
+
+TEST_F(View, ScenesKeepTheirOrderAndTheActiveOneGoesWithItsScene) {
+  const auto scene = [](int id, const char* name) {
+    world::SketchUpScene result;
+    result.id = world::SketchUpSceneId(id);
+    result.name = name;
+    return result;
+  };
+  const auto& scenes = world.ctx().get<world::SketchUpScenes>();
+  Apply(AddSceneMessage{scene(1, "A")}, UpdateSceneMessage{scene(2, "B")}, AddSceneMessage{scene(3, "C")},
+        AddSceneMessage{scene(1, "D")}, SetActiveSceneMessage{world::SketchUpSceneId(2)});
+  EXPECT_EQ(scenes.active_scene_id, world::SketchUpSceneId(2));
+
+  Apply(RemoveSceneMessage{world::SketchUpSceneId(2)});
+  ASSERT_THAT(scenes.scenes, SizeIs(2));
+  EXPECT_EQ(scenes.scenes[0].name + scenes.scenes[1].name, "DC");
+  EXPECT_FALSE(scenes.active_scene_id);
+}
+
+TEST_F(Sky, TheSunIsTheUsersWhileShadowsAreOn) {
+  Apply(SunFrom({0, 0, 1}));
+  Newest<world::Light>().temperature = 3000.0f;
+  Apply(SunFrom({0, 1, 0}));
+  EXPECT_EQ(GetSunDirection(*this), (cgmath::Vector3f{0, 1, 0}));
+  EXPECT_EQ(Newest<world::Light>().temperature, 3000.0f);
+  EXPECT_TRUE(system.GetSharedData().AreShadowsEnabled());
+
+  Apply(SunFrom({0, 1, 0}, false));
+  EXPECT_THAT(All<world::Light>(), IsEmpty());
+  EXPECT_TRUE(world.ctx().contains<world::LightDeleted>());
+}
+
+TEST_F(Sky, ATrackedEnvironmentTakesThePlaceOfTheRenders) {
+  const TemporaryFolder folder;
+  const auto write_image = [&](int width) {
+    return folder.Write("sky.hdr", fmt::format("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X {}\n{}", width,
+                                               std::string(4 * static_cast<std::size_t>(width), '\x80')));
+  };
+  const auto get_width = [&] {
+    return std::get<std::shared_ptr<const imaging::Image<float>>>(Newest<world::ImageData>().image)->GetSize().width;
+  };
+  world::SketchUpEnvironment sky;
+  sky.id = world::SketchUpEnvironmentId(5);
+  sky.image_path = write_image(2);
+  sky.rotation = 90.0f;
+  sky.skydome_exposure = 3.0f;
+  sky.linked_sun = true;
+  sky.sun_direction = {0, 1, 0};
+
+  Apply(SetCurrentEnvironmentMessage{sky});
+  EXPECT_EQ(Newest<world::EnvironmentData>(), world::MakeDefaultEnvironment());
+  Apply(SetEnvironmentTrackingMessage{true});
+  const auto texture = std::get<world::TextureEnvironment>(Newest<world::EnvironmentData>().data);
+  EXPECT_EQ(texture.transform.rotation.z, 270.0f);
+  EXPECT_EQ(texture.power, 3.0f);
+  EXPECT_EQ(GetSunDirection(*this), sky.sun_direction);
+
+  write_image(4);
+  Apply(UpdateEnvironmentMessage{sky});
+  EXPECT_EQ(get_width(), 4);
+  EXPECT_THAT(All<world::ImageData>(), SizeIs(1));
+  EXPECT_THAT(All<world::Light>(), SizeIs(1));
+
+  sky.image_path = folder / "absent.hdr";
+  Apply(UpdateEnvironmentMessage{sky});
+  EXPECT_EQ(get_width(), 4);
+
+  Apply(ClearCurrentEnvironmentMessage{});
+  EXPECT_EQ(Newest<world::EnvironmentData>(), world::MakeDefaultEnvironment());
+  EXPECT_THAT(All<world::Light>(), IsEmpty());
+}
+
+// Two materials whose textures have one name, and a lamp that is placed twice, once hidden.
+void Open(MirroredModel& mirror, const std::string& document) {
+  mirror.Apply(BeginNewModelMessage{"/house.skp"}, ViewFrom(1), AddMaterialMessage{Textured(7, 10)},
+               AddMaterialMessage{Textured(8, 20)}, AddDefinition(1), AddDefinition(2, {Lamp(20, 1, 2)}),
+               AddComponentInstanceMessage{Hidden(Instance(30, 2))}, AddComponentInstanceMessage{Instance(31, 2)},
+               AddComponentInstanceMessage{Hidden(Instance(32, 2))}, LoadUserDataMessage{document},
+               EndNewModelMessage{}, SunFrom({0, 1, 0}));
+  while (mirror.system.IsLoadingDocument()) mirror.Apply();
+}
+
+TEST_F(Document, BringsBackWhatTheUserSetUp) {
+  Open(*this, "");
+  for (const world::Entity light : All<world::Light>()) light.Get<world::Light>().temperature = 2700.0f;
+  Newest<world::Material>().emission.power = 5.0f;
+  Newest<world::Camera>().perspective_override_fov = true;
+  Newest<world::ToneMappingData>().exposure = 2.0f;
+  Newest<world::EnvironmentData>() = {};
+  world::CreateScatterEntity(world, "Grass", {});
+  const std::size_t textures = All<world::Texture>().size();
+  world::CreateFloatConstantTextureEntity(world, 0.5f);
+  const std::string document = Save();
+
+  for (const bool async_deserialize : {false, true}) {
+    MirroredModel reopened(async_deserialize);
+    Open(reopened, document);
+
+    std::vector<bool> lit;
+    for (const world::Entity light : reopened.All<world::Light>()) {
+      EXPECT_EQ(light.Get<world::Light>().temperature, 2700.0f);
+      lit.push_back(light.Get<world::Light>().enabled);
+    }
+    EXPECT_THAT(lit, ElementsAre(false, true, false, true));
+    EXPECT_EQ(GetSunDirection(reopened), (cgmath::Vector3f{0, 1, 0}));
+    EXPECT_EQ(reopened.Newest<world::Material>(), Newest<world::Material>());
+    EXPECT_EQ(GetColorPixel(reopened, reopened.All<world::Material>().at(0)), 10);
+    EXPECT_EQ(GetColorPixel(reopened, reopened.All<world::Material>().at(1)), 20);
+    EXPECT_EQ(reopened.Newest<world::Camera>(), Newest<world::Camera>());
+    EXPECT_EQ(reopened.Newest<world::ToneMappingData>().exposure, 2.0f);
+    EXPECT_EQ(reopened.Newest<world::EnvironmentData>(), world::EnvironmentData());
+    EXPECT_TRUE(reopened.Newest<world::AutoExposureData>().enabled);
+    EXPECT_THAT(reopened.All<world::Scatter>(), SizeIs(1));
+    EXPECT_THAT((reopened.All<world::Texture, world::Dirty>()), SizeIs(textures));
+    EXPECT_THAT(reopened.All<world::Texture>(), SizeIs(textures));
+    EXPECT_TRUE(reopened.world.ctx().contains<world::StartRenderingRequest>());
+  }
+}
+
+TEST_F(Document, AnOlderOneNamesLightsByInstanceIdAndHasNoAutoExposure) {
+  Open(*this, "");
+  for (const world::Entity light : All<world::SketchUpPersistentInstanceId>()) {
+    light.Remove<world::SketchUpPersistentInstanceId>();
+    light.Get<world::Light>().temperature = 2700.0f;
+  }
+  world.clear<world::AutoExposureData>();
+
+  MirroredModel reopened;
+  Open(reopened, Save());
+  EXPECT_EQ(reopened.All<world::Light>().at(0).Get<world::Light>().temperature, 2700.0f);
+  EXPECT_FALSE(reopened.Newest<world::AutoExposureData>().enabled);
+}
+
+TEST_F(Document, TheNextModelStartsClean) {
+  Apply();
+  const std::size_t entities = All<util::UUID>().size();
+  Open(*this, "");
+  Apply(AddLayerFolderMessage{Folder(50, false)}, AddLayerMessage{Layer(60, false, 50)}, AddFaces(0, {Face(5)}));
+  world::CreateScatterEntity(world, "Grass", {});
+  Newest<world::ToneMappingData>().exposure = 2.0f;
+  Newest<world::EnvironmentData>().transparent = true;
+
+  Apply(BeginNewModelMessage{}, AddFaces(0, {Face(6, 2, 60)}));
+  EXPECT_THAT(All<util::UUID>(), SizeIs(entities));
+  EXPECT_THAT(Drawn(), ElementsAre(2));
+  EXPECT_EQ(Newest<world::ToneMappingData>().exposure, 0.0f);
+  EXPECT_TRUE(Newest<world::EnvironmentData>().transparent);
+}
+
+TEST_F(Document, ARejectedOneStaysUntilTheUserSetsSomethingUp) {
+  const std::string rejected = R"({"entities": [{"uuid": 1, "light": {"data": {"type": "Spot"}}}]})";
+  const std::vector<std::function<void(MirroredModel&)>> edits = {
+      [](MirroredModel& m) { m.Newest<world::RenderMethodData>().samples_per_pixel = 5; },
+      [](MirroredModel& m) { m.Newest<world::Camera>().perspective_enable_dof = true; },
+      [](MirroredModel& m) { m.Newest<world::Light>().temperature = 2700.0f; },
+      [](MirroredModel& m) { m.Newest<world::Texture>() = world::FloatConstantTexture{0.123f}; },
+      [](MirroredModel& m) { world::CreateScatterEntity(m.world, "Grass", {}); }};
+
+  for (const auto& edit : edits) {
+    MirroredModel mirror(true);
+    Open(mirror, rejected);
+    mirror.Apply(ViewFrom(5), MatchViewportMessage{}, AddMaterialMessage{Paint(9)},
+                 UpdateMaterialMessage{Textured(7, 11)}, DeleteMaterialMessage{world::SketchUpMaterialId(8)},
+                 RemoveEntityMessage{0, 30}, AddComponentInstanceMessage{Lamp(21, 1)}, SunFrom({1, 0, 0}));
+    EXPECT_EQ(mirror.Save(), rejected);
+
+    edit(mirror);
+    mirror.Apply(ViewFrom(6), UpdateComponentInstanceMessage{Hidden(Lamp(21, 1))});
+    EXPECT_THAT(mirror.Save(), HasSubstr("Paint 9"));
+  }
+}
+
+TEST(DocumentBeingRead, HoldsTheQueueUpAndIsWhatARunThatEndsHandsBack) {
+  const std::string document = MirroredModel().Save();
+  MirroredModel mirror(true);
+  mirror.Apply(LoadUserDataMessage{document}, AddFaces(0, {Face(5)}));
+  EXPECT_TRUE(mirror.system.IsLoadingDocument());
+  EXPECT_THAT(mirror.Drawn(), IsEmpty());
+  EXPECT_EQ(mirror.system.WriteSceneDocument(), document);
+
+  mirror.system.Send(BeginNewModelMessage{});
+  mirror.system.Send(LoadUserDataMessage{"the next model's"});
+  EXPECT_EQ(mirror.system.WriteSceneDocument(), "the next model's");
+}
+
+TEST(BeforeTheFirstModel, OnlyWhatBelongsToAModelIsIgnored) {
+  world::World world;
+  SketchUpSystem system(true, {});
+  SerializeSceneMessage serialize;
+  auto answer = serialize.promise.get_future();
+  system.Send(UpdateEditTransformMessage{});
+  system.Send(LoadUserDataMessage{"{}"});
+  system.Send(AddFaces(0, {Face(5)}));
+  system.Send(ViewFrom(1));
+  system.Send(std::move(serialize));
+
+  system.OnInit(world);
+  system.OnUpdate(world);
+  EXPECT_EQ(answer.get(), "");
+  EXPECT_EQ(system.WriteSceneDocument(), std::nullopt);
+  EXPECT_EQ(system.GetSharedData().GetCamera().look_at.position.x, 1.0f);
+}
+
+TEST_F(Queue, GoesOnAfterAMessageThatFails) {
+  SerializeSceneMessage answered;
+  answered.promise.set_value("");
+  LogLines log;
+  spdlog::set_level(spdlog::level::debug);
+  Apply(std::move(answered), ScatterOnInstancesMessage{});
+
+  EXPECT_THAT(log.Take(), testing::AllOf(HasSubstr("→ [CID:00000002] Sending SerializeSceneMessage"),
+                                         HasSubstr("SerializeSceneMessage failed: "),
+                                         HasSubstr("← [CID:00000003] Processing ScatterOnInstancesMessage")));
+  EXPECT_THAT(world.ctx().get<world::DisplayNotificationRequests>().notifications, SizeIs(1));
+}
+
+TEST_F(Queue, RequestsReachTheHostOnceAndTheirAnswersComeBack) {
+  using enum world::SketchUpLightRequest::Kind;
+  SharedData& shared = system.GetSharedData();
+  auto& lights = world.ctx().get<world::SketchUpLightRequests>();
+  auto& cameras = world.ctx().get<world::SketchUpCameraRequests>();
+  lights.requests.push_back({5, kAdd, world::LightType::kSpot, -1, {{1, 0, 0}}, {}, {}, ""});
+  cameras.requests.push_back({2, {0, 0, 1}, {}});
+  Apply();
+  lights.requests.push_back({6, kMove, {}, 42, {}, {{0, 0, -1}}, {{1, 0}}, "Lamp"});
+  world.ctx().emplace<world::ScatterPreview>(3u, std::make_shared<const std::string>("bytes"));
+  Apply(LightRequestDoneMessage{5, 42, ""}, CameraRequestDoneMessage{2, "No view"});
+
+  EXPECT_EQ(LightRequestsToJson(shared.TakeLightRequests()),
+            R"([{"id":5,"kind":"add","position":[39.37007874015748,0.0,0.0],"type":"Spot"},)"
+            R"({"direction":[0.0,0.0,-1.0],"id":6,"kind":"move","name":"Lamp","persistent_id":42,)"
+            R"("size":[39.37007874015748,0.0]}])");
+  EXPECT_EQ(CameraRequestsToJson(shared.TakeCameraRequests()),
+            R"([{"eye":[0.0,0.0,39.37007874015748],"id":2,"target":[0.0,0.0,0.0]}])");
+  EXPECT_EQ(LightRequestsToJson(shared.TakeLightRequests()), "[]");
+  EXPECT_EQ(lights.answers.at(5).persistent_id, 42);
+  EXPECT_EQ(cameras.answers.at(2), "No view");
+  EXPECT_EQ(shared.GetScatterPreviewVersion(), 3u);
+  EXPECT_EQ(*shared.GetScatterPreview(), "bytes");
+}
+
+}  // namespace
+}  // namespace su
