@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -102,6 +103,31 @@ TEST_F(ZipTest, WritesNothingOutsideOfTheFolder) {
     EXPECT_LT(Extract(), 0) << name;
     EXPECT_TRUE(fs::is_empty(folder_ / "out")) << name;
   }
+}
+
+TEST_F(ZipTest, WritesNoMoreThanIsDeclaredAndAllowed) {
+  // Sets the size of all entries, in their own headers and in the directory.
+  const auto declare = [&](std::uint32_t size) {
+    std::string bytes = Read(archive_);
+    for (const auto& [signature, offset] : {std::pair{"PK\3\4", 22}, std::pair{"PK\1\2", 24}}) {
+      for (auto at = bytes.find(signature); at != bytes.npos; at = bytes.find(signature, at + 1)) {
+        std::memcpy(&bytes[at + offset], &size, sizeof(size));
+      }
+    }
+    std::ofstream(archive_, std::ios::binary) << bytes;
+  };
+  Pack({"a", "b"}, std::string(1'000'000, 'x'));
+
+  for (const auto& [size, error] :
+       {std::pair{10u, ZIP_EREAD}, {2'000'000u, ZIP_EREAD}, {3'000'000'000u, ZIP_ETOOLARGE}}) {
+    declare(size);
+    EXPECT_EQ(Extract(), error) << size;
+    EXPECT_TRUE(fs::is_empty(folder_ / "out")) << size;
+  }
+
+  Pack(std::vector<std::string>(10'001, "a"), "");
+  EXPECT_EQ(Extract(), ZIP_ETOOLARGE);
+  EXPECT_TRUE(fs::is_empty(folder_ / "out"));
 }
 
 TEST_F(ZipTest, IsReadFromMemory) {

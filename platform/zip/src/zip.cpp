@@ -4,6 +4,7 @@
 #include <minizip/zip.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -22,6 +23,8 @@ struct zip_t {
 namespace {
 
 constexpr std::size_t kChunkSize = 64 * 1024;
+constexpr std::size_t kMostEntries = 10'000;
+constexpr std::uint64_t kMostBytes = std::uint64_t{4} << 30;
 
 zip_fileinfo DescribeNewFile() {
   constexpr uLong kRegularFileForAll = 0100644;
@@ -47,37 +50,62 @@ using Unzip = std::unique_ptr<void, CloseUnzip>;
 
 // Where an entry goes below the folder; empty when that isn't below it.
 fs::path GetSafePath(std::string name) {
+  // The system would read the name only as far as that.
+  if (name.find('\0') != name.npos) return {};
   std::ranges::replace(name, '\\', '/');
   const fs::path path = name;
   if (path.is_absolute() || std::ranges::find(path, "..") != path.end()) return {};
   return path;
 }
 
-int GetNames(unzFile archive, std::vector<std::string>& names) {
+struct Entry {
+  fs::path path;
+  std::uint64_t size;  // as declared
+};
+
+// A small archive can promise any amount, so all entries are looked at before the first is written.
+int ListEntries(unzFile archive, std::vector<Entry>& entries) {
+  std::uint64_t room = kMostBytes;
   int result = unzGoToFirstFile(archive);
   for (; result == UNZ_OK; result = unzGoToNextFile(archive)) {
     unz_file_info64 info;
     if (unzGetCurrentFileInfo64(archive, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK) return ZIP_EREAD;
+    if (entries.size() == kMostEntries || info.uncompressed_size > room) return ZIP_ETOOLARGE;
+    room -= info.uncompressed_size;
+
     std::string name(info.size_filename, '\0');
     if (unzGetCurrentFileInfo64(archive, &info, name.data(), name.size(), nullptr, 0, nullptr, 0) != UNZ_OK) {
       return ZIP_EREAD;
     }
-    names.push_back(name);
+    entries.push_back({GetSafePath(name), info.uncompressed_size});
+    if (entries.back().path.empty()) return ZIP_EINVENTNAME;
   }
   return result == UNZ_END_OF_LIST_OF_FILE ? 0 : ZIP_EREAD;
 }
 
-int ExtractCurrentFile(unzFile archive, const fs::path& target) {
-  std::ofstream stream(target, std::ios::binary);
-  if (!stream) return ZIP_EWRITE;
+int CopyCurrentFile(unzFile archive, std::uint64_t size, std::ofstream& stream) {
   if (unzOpenCurrentFile(archive) != UNZ_OK) return ZIP_EREAD;
   std::vector<char> buffer(kChunkSize);
-  int count;
-  while ((count = unzReadCurrentFile(archive, buffer.data(), buffer.size())) > 0) stream.write(buffer.data(), count);
-  const bool is_sound = unzCloseCurrentFile(archive) == UNZ_OK && count == 0;
+  while (size > 0 && stream) {
+    const int count = unzReadCurrentFile(archive, buffer.data(), std::min<std::uint64_t>(size, buffer.size()));
+    if (count <= 0) break;
+    stream.write(buffer.data(), count);
+    size -= count;
+  }
+  // Closing compares the checksum.
+  const bool is_sound = unzCloseCurrentFile(archive) == UNZ_OK && size == 0;
   stream.close();
-  if (!is_sound) return ZIP_EREAD;
-  return stream ? 0 : ZIP_EWRITE;
+  if (!stream) return ZIP_EWRITE;
+  return is_sound ? 0 : ZIP_EREAD;
+}
+
+int ExtractCurrentFile(unzFile archive, std::uint64_t size, const fs::path& target) {
+  std::ofstream stream(target, std::ios::binary);
+  if (!stream) return ZIP_EWRITE;
+  const int result = CopyCurrentFile(archive, size, stream);
+  std::error_code ignored;
+  if (result != 0) fs::remove(target, ignored);
+  return result;
 }
 
 }  // namespace
@@ -128,19 +156,18 @@ int zip_extract(const char* zipname, const char* dir, int (*on_extract_entry)(co
   const Unzip archive(unzOpen64(zipname));
   if (!archive) return ZIP_ENOTOPEN;
 
-  std::vector<std::string> names;
-  if (const int error = GetNames(archive.get(), names)) return error;
-  if (std::ranges::any_of(names, [](const auto& name) { return GetSafePath(name).empty(); })) return ZIP_EINVENTNAME;
+  std::vector<Entry> entries;
+  if (const int error = ListEntries(archive.get(), entries)) return error;
 
   unzGoToFirstFile(archive.get());
-  for (const std::string& name : names) {
-    const fs::path target = dir / GetSafePath(name);
+  for (const Entry& entry : entries) {
+    const fs::path target = dir / entry.path;
     const bool is_folder = !target.has_filename();
     std::error_code error;
     fs::create_directories(target.parent_path(), error);
     if (error) return ZIP_EWRITE;
     if (!is_folder) {
-      if (const int result = ExtractCurrentFile(archive.get(), target)) return result;
+      if (const int result = ExtractCurrentFile(archive.get(), entry.size, target)) return result;
     }
     if (on_extract_entry) {
       if (const int result = on_extract_entry(target.c_str(), arg); result < 0) return result;
