@@ -11,7 +11,7 @@
 class LogLines {
  public:
   LogLines() : previous_(spdlog::default_logger()) {
-    auto logger = std::make_shared<spdlog::logger>("", std::make_shared<spdlog::sinks::ostream_sink_st>(text_));
+    auto logger = std::make_shared<spdlog::logger>("", std::make_shared<spdlog::sinks::ostream_sink_mt>(text_));
     logger->set_pattern("%v");
     spdlog::set_default_logger(std::move(logger));
   }

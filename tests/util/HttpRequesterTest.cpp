@@ -2,12 +2,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <httplib.h>
 
 #include <fstream>
 #include <iterator>
 #include <thread>
 
+#include "LocalServer.h"
 #include "LogLines.h"
 #include "TemporaryFolder.h"
 #include "util/Files.h"
@@ -17,29 +17,9 @@ using testing::Optional;
 
 namespace {
 
-// A server on this machine that answers until it is destroyed.
-class Server {
- public:
-  explicit Server(const char* host = "127.0.0.1") : host_(host), port_(server_.bind_to_any_port(host)) {
-    setenv("no_proxy", "*", 1);
-    thread_ = std::jthread([this] { server_.listen_after_bind(); });
-    while (!server_.is_running()) std::this_thread::yield();
-  }
-  ~Server() { server_.stop(); }
-
-  httplib::Server* operator->() { return &server_; }
-  std::string GetUrl(const std::string& path) const { return "http://" + host_ + ":" + std::to_string(port_) + path; }
-
- private:
-  httplib::Server server_;
-  std::string host_;
-  int port_;
-  std::jthread thread_;
-};
-
 class HttpRequesterTest : public testing::Test {
  protected:
-  Server server_;
+  LocalServer server_;
   util::HttpRequester requester_;
 };
 
@@ -91,7 +71,7 @@ TEST_F(HttpRequesterTest, RefusesOtherAddresses) {
 }
 
 TEST_F(HttpRequesterTest, TellsItsHeadersOnlyToTheHostThatTheyAreFor) {
-  Server other("127.0.0.2");
+  LocalServer other("127.0.0.2");
   const auto tell_key = [](const httplib::Request& request, httplib::Response& response) {
     response.set_content("key:" + request.get_header_value("x-api-key"), "text/plain");
   };

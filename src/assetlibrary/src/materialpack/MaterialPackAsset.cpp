@@ -48,8 +48,7 @@ void ReplaceFolder(const util::Path& folder, const util::Path& replacement) {
 // The serializer has kept all paths inside the pack's folder, so every image is a file there.
 void ReferToFiles(world::World& pack) {
   for (const auto& [id, image] : pack.view<world::ImageData>().each()) {
-    const auto* disk = std::get_if<world::DiskImageRef>(&image.source);
-    const util::Path file = disk ? disk->disk_path : image.GetCacheKey();
+    const util::Path file = GetReferencePath(image);
     image.source = world::DiskImageRef{file, file};
   }
 }
@@ -100,6 +99,16 @@ MaterialPackAsset::Ptr MaterialPackAsset::CreateFromDirectory(const util::Path& 
   std::optional<PackDefinition> definition = ReadPack(archive, folder);
   if (!definition) return nullptr;
   return Ptr(new MaterialPackAsset(archive, folder, definition->descriptor, std::move(definition->material)));
+}
+
+MaterialPackAsset::Ptr MaterialPackAsset::Open(const util::Path& archive, const util::Path& unpack_root) {
+  const util::Path folder = unpack_root / archive.GetStem();
+  if (IsPlainName(archive.GetStem().ToString()) && (folder / kPackDefinitionFile).ExistsAsFile()) {
+    spdlog::debug("Loading material pack from directory {}", folder);
+    return CreateFromDirectory(archive, folder);
+  }
+  spdlog::debug("Loading material pack from zip {}", archive);
+  return CreateFromZip(archive, unpack_root);
 }
 
 bool MaterialPackAsset::Configure(world::World& world, world::Entity entity,

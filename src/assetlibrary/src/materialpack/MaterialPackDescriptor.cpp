@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "PlainName.h"
+
 namespace asslib {
 
 namespace {
-
-// Leaves room for the id in the 255 bytes that a file's name can have.
-constexpr std::size_t kLongestName = 200;
 
 bool IsUnfitForFileName(unsigned char c) { return c <= ' ' || c == 0x7F || c == '/' || c == '\\'; }
 
@@ -17,7 +16,7 @@ bool ContinuesUtf8(char c) { return (c & 0xC0) == 0x80; }
 }  // namespace
 
 std::string MaterialPackDescriptor::GenerateFilename() const {
-  std::size_t length = std::min(material_name.size(), kLongestName);
+  std::size_t length = std::min(material_name.size(), kLongestPlainName);
   while (length > 0 && ContinuesUtf8(material_name[length])) --length;
 
   std::string name = material_name.substr(0, length) + "_" + id + ".zip";

@@ -57,4 +57,9 @@ std::optional<PackDefinition> ReadPackDefinition(const util::Path& file) {
   return std::nullopt;
 }
 
+util::Path GetReferencePath(const world::ImageData& image) {
+  const auto* disk = std::get_if<world::DiskImageRef>(&image.source);
+  return disk ? disk->disk_path : image.GetCacheKey();
+}
+
 }  // namespace asslib

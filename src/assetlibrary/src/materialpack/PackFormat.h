@@ -5,6 +5,7 @@
 
 #include "assetlibrary/materialpack/MaterialPackDescriptor.h"
 #include "util/Path.h"
+#include "world/images/ImageData.h"
 
 // A material pack is a zip archive with a definition, a thumbnail and the images of the material's textures.
 namespace asslib {
@@ -22,5 +23,8 @@ std::string WritePackDefinition(const PackDefinition& definition);
 
 // Nothing, with a line in the log, when the file is no whole definition.
 std::optional<PackDefinition> ReadPackDefinition(const util::Path& file);
+
+// The file of an image, or the key of one that has none.
+util::Path GetReferencePath(const world::ImageData& image);
 
 }  // namespace asslib

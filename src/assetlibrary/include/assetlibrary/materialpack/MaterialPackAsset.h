@@ -13,12 +13,14 @@ class MaterialPackAsset final : public Asset {
  public:
   using Ptr = std::shared_ptr<const MaterialPackAsset>;
 
-  // Both give null, with a line in the log, for what is no sound pack.
+  // These give null, with a line in the log, for what is no sound pack.
   //
   // Unpacks the archive into the folder of its stem below `unpack_root`. That folder is replaced as a whole, and only
   // by a sound pack.
   static Ptr CreateFromZip(const util::Path& archive, const util::Path& unpack_root);
   static Ptr CreateFromDirectory(const util::Path& archive, const util::Path& folder);
+  // From its folder as that is, if it was unpacked before.
+  static Ptr Open(const util::Path& archive, const util::Path& unpack_root);
 
   std::string GetSource() const override { return "My Library"; }
   bool IsUserAsset() const override { return true; }

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "assetlibrary/AssetLibrary.h"
+#include "assetlibrary/AssetSelection.h"
+#include "world/systems/ISystem.h"
+
+namespace asslib {
+
+class FavoriteIds;
+class ThumbnailDownloads;
+
+// Owns the library: lists it in the background from the web service's catalogues and the user's packs, lets the context
+// refer to it, its state and the selections, and serves the requests of AssetRequests.h.
+class AssetLibrarySystem final : public ISystem {
+ public:
+  AssetLibrarySystem();
+  ~AssetLibrarySystem() override;
+
+  void OnInit(world::World& world) override;
+  void OnUpdate(world::World& world) override;
+  void OnDestroy(world::World&) override {}
+
+ private:
+  struct Listing;
+
+  void Reload(world::World& world);
+  void Publish(Listing listing);
+  void ReloadIfAsked(world::World& world);
+
+  void Import(world::World& world, const std::vector<util::Path>& paths);
+  void AddImportedPack(const AssetPtr& pack);
+  void DeleteSelected();
+  void NoteChangedPacks();
+
+  void FavoriteSelected();
+  void SetFavorite(const AssetPtr& asset, bool is_favorite);
+
+  AssetLibrary library_;
+  AssetLibraryRuntimeState state_;
+  AssetSelections selections_;
+  MaterialSelection material_selection_;
+
+  bool reloads_again_ = false;  // when the running reload has ended
+  std::unique_ptr<FavoriteIds> favorite_ids_;
+  std::unique_ptr<ThumbnailDownloads> thumbnails_;
+};
+
+}  // namespace asslib
