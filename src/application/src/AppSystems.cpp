@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "AppSettingsSystem.h"
-#include "EmptySystem.h"
 #include "SystemIds.h"
 #include "animation/AnimationSystem.h"
 #include "apisketchup/SketchUpSystem.h"
+#include "assetlibrary/AssetLibrarySystem.h"
 #include "camera/ViewportCameraSystem.h"
 #include "command_line/CommandLineOverrideSystem.h"
 #include "command_line/CommandLineRenderSystem.h"
@@ -17,6 +17,9 @@
 #include "gui/ThumbCreationSystem.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImportSystem.h"
+#include "materialpreview/IesLightPreviewSystem.h"
+#include "materialpreview/MaterialPreviewSystem.h"
+#include "materialpreview/MaterialSaveSystem.h"
 #include "pathtracing/PathTracingSystem.h"
 #include "postprocessing/AutoExposureSystem.h"
 #include "postprocessing/BloomAndGlareSystem.h"
@@ -63,9 +66,6 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   const auto add = [this]<class System>(SystemId id, std::unique_ptr<System> system, const Ids& dependencies) {
     runner_.AddSystem(id, std::move(system), dependencies);
   };
-  const auto add_empty = [&](SystemId id, const Ids& dependencies) {
-    add(id, std::make_unique<EmptySystem>(), dependencies);
-  };
 
   const bool has_host = host.GetType() == config::HostAppDescriptor::Type::kSketchUp;
   const bool has_viewer = !options.hidden_window && !options.offscreen_size;
@@ -78,14 +78,14 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   runner_.AddReference(kGui, {kAppSettings}, gui_);
   add(kImageLoading, std::make_unique<gui::ImageLoadingSystem>(), {kGui});
   add(kThumbCreation, std::make_unique<gui::ThumbCreationSystem>(), {kImageLoading});
-  add_empty(kAssetLibrary, {kThumbCreation});
+  add(kAssetLibrary, std::make_unique<asslib::AssetLibrarySystem>(), {kThumbCreation});
   add(kImport, std::make_unique<importer::ImportSystem>(), {kAssetLibrary});
   add(kCommandLineOverride, std::make_unique<CommandLineOverrideSystem>(options), {kImport});
   add(kCommandLineRender, std::make_unique<CommandLineRenderSystem>(options.render_output, options.exit_after_render),
       {kCommandLineOverride});
   if (has_host) runner_.AddReference(kSketchUp, {kImport}, *sketchup_);
-  add_empty(kMaterialPreview, {has_host ? kSketchUp : kImport});
-  add_empty(kIesLightPreview, {kMaterialPreview});
+  add(kMaterialPreview, std::make_unique<materialpreview::MaterialPreviewSystem>(), {has_host ? kSketchUp : kImport});
+  add(kIesLightPreview, std::make_unique<materialpreview::IesLightPreviewSystem>(), {kMaterialPreview});
   add(kAnimation, std::make_unique<AnimationSystem>(), {});
   if (has_mcp) runner_.AddReference(kMcp, {kGui, kImport}, mcp_);
   add(kScatter, std::make_unique<scatter::ScatterSystem>(), {kMaterialPreview, kGui});
@@ -109,7 +109,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   add(kToneMap, std::make_unique<postprocessing::ToneMapSystem>(), {kBloomAndGlare, kAutoExposure});
   add(kRenderResultSave, std::make_unique<postprocessing::RenderResultSaveSystem>(), {kCommandLineRender});
   add(kClearDirtyFlags, std::make_unique<world::ClearDirtyFlagsSystem>(), {kRenderResultSave});
-  add_empty(kMaterialSave, {kClearDirtyFlags});
+  add(kMaterialSave, std::make_unique<materialpreview::MaterialSaveSystem>(), {kClearDirtyFlags});
   add(kViewportCamera, std::make_unique<camera::ViewportCameraSystem>(), {kGui, kToneMap});
   add(kLightOverlay, std::make_unique<gui::LightOverlaySystem>(), {kViewportCamera});
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <stop_token>
+#include <string>
+
+#include "materialpreview/PreviewRender.h"
+#include "util/UUID.h"
+
+namespace materialpreview {
+
+inline constexpr cgmath::Size<int> kMaterialPreviewSize{328, 328};
+
+// Renders a material of a document of world::MaterialSerializer on the calling thread: water as a lake, what emits
+// light in a dim room, all else as a sphere in a studio. Its images are taken from the cache, never from the disk. The
+// log tells why there is no picture.
+PreviewImage RenderMaterialPreviewBlocking(const std::string& document, util::UUID material_id,
+                                           const PreviewRenderOptions& options, std::stop_token stop);
+
+}  // namespace materialpreview
