@@ -48,7 +48,7 @@ TEST_F(WindowTest, ShowsTheImageThatTheUserChooses) {
 TEST_F(WindowTest, AppliesADroppedAssetWhereItFalls) {
   WaitForPicture();
   user.WaitFor([&] {
-    const auto* library = GetWorld().ctx().find<asslib::AssetLibraryRuntimeState>();
+    const auto* library = GetWorld().ctx().find<const asslib::AssetLibraryRuntimeState>();
     return !library || !library->IsLoading();
   });
   AddAsset(GetWorld(), {asslib::AssetType::kHdri, "dusk", "Dusk"});

@@ -32,6 +32,8 @@ class FakeAsset final : public asslib::Asset {
 // Puts it into a library that is ready, with a thumbnail. The interface must have drawn a frame.
 inline asslib::AssetPtr AddAsset(world::World& world, asslib::AssetInfo info, std::string source = "My Library") {
   const auto asset = std::make_shared<const FakeAsset>(std::move(info), std::move(source));
+  // That of a whole run can only be read.
+  if (!world.ctx().find<asslib::AssetLibrary>()) world.ctx().erase<asslib::AssetLibrary>();
   world.ctx().emplace<asslib::AssetLibrary>().index.AddAsset(asset);
   world.ctx().insert_or_assign(asslib::AssetLibraryRuntimeState{.state = asslib::AssetLibraryLoadState::kReady});
   const auto pixel = std::make_shared<std::vector<std::uint8_t>>(std::vector<std::uint8_t>{90, 120, 150, 255});

@@ -145,7 +145,8 @@ void SettingsDialog::Draw(world::World& world) {
     return ShowScale(world, GetUsableScale(settings.desktop_scale_factor), false);
   }
 
-  const auto& devices = context.emplace<world::AvailableRenderDevices>();
+  const auto* known_devices = context.find<const world::AvailableRenderDevices>();
+  const auto devices = known_devices ? *known_devices : world::AvailableRenderDevices();
   DrawGeneral(world);
   DrawAssetLibrary(*edited_);
   DrawCpuRendering(*edited_, devices.cpu_device);
