@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "FakeAssets.h"
 #include "assetlibrary/AssetSelection.h"
-#include "world/Entity.h"
 
 using asslib::AssetPtr;
 using asslib::MaterialSelectMode;
@@ -13,41 +13,25 @@ namespace {
 
 constexpr auto kMaterial = asslib::AssetType::kMaterial;
 
-class ListedAsset final : public asslib::Asset {
- public:
-  ListedAsset(asslib::AssetInfo info, std::string source) : Asset(std::move(info), {}), source_(std::move(source)) {}
-
-  std::string GetSource() const override { return source_; }
-  bool IsUserAsset() const override { return source_ == "Mine"; }
-  asslib::FilePtr GetThumbnail() const override { return nullptr; }
-  asslib::FileList GetFilesToResolve(std::stop_token) const override { return {}; }
-  bool Configure(world::World&, world::Entity, const std::shared_ptr<imaging::AggregateImageCache>&) const override {
-    return false;
-  }
-
- private:
-  std::string source_;
-};
-
 // The label is its category and its tag.
 AssetPtr MakeAsset(std::string id, std::string name, std::string source, std::string label = "any") {
-  return std::make_shared<ListedAsset>(asslib::AssetInfo{kMaterial, id, name, {}, {label}, {label}}, source);
+  return std::make_shared<FakeAsset>(asslib::AssetInfo{kMaterial, id, name, {}, {label}, {label}}, source);
 }
 
 }  // namespace
 
 TEST(AssetIndex, GroupsAssetsAndForgetsThemWithAllTheirLabels) {
-  const AssetPtr ash = MakeAsset("1", "ash", "Web", "wood"), zinc = MakeAsset("2", "Zinc", "Mine", "metal");
+  const AssetPtr ash = MakeAsset("1", "ash", "Web", "wood"), zinc = MakeAsset("2", "Zinc", "My Library", "metal");
   asslib::AssetIndex index;
   for (const AssetPtr& asset : {ash, zinc, MakeAsset("1", "twin", "Other")}) index.AddAsset(asset);
 
   EXPECT_THAT(index.GetAssets(kMaterial), ElementsAre(zinc, ash));
-  EXPECT_THAT(index.GetSources(kMaterial), ElementsAre("Mine", "Web"));
+  EXPECT_THAT(index.GetSources(kMaterial), ElementsAre("My Library", "Web"));
   EXPECT_THAT(index.GetAssetsForCategory(kMaterial, "wood"), ElementsAre(ash));
-  EXPECT_THAT(index.GetAssetsForTag(kMaterial, "wood", "Mine"), IsEmpty());
+  EXPECT_THAT(index.GetAssetsForTag(kMaterial, "wood", "My Library"), IsEmpty());
   EXPECT_THAT(index.GetAssets(asslib::AssetType::kHdri), IsEmpty());
 
-  index.RemoveAsset(MakeAsset("2", "Renamed", "Mine"));
+  index.RemoveAsset(MakeAsset("2", "Renamed", "My Library"));
 
   EXPECT_THAT(index.GetAssets(kMaterial), ElementsAre(ash));
   EXPECT_THAT(index.GetSources(kMaterial), ElementsAre("Web"));
@@ -59,7 +43,7 @@ TEST(AssetIndex, GroupsAssetsAndForgetsThemWithAllTheirLabels) {
 TEST(AssetSelection, FallsBackToAllForWhatIsGone) {
   asslib::AssetIndex index;
   index.AddAsset(MakeAsset("1", "ash", "Web", "wood"));
-  index.AddAsset(MakeAsset("2", "zinc", "Mine", "metal"));
+  index.AddAsset(MakeAsset("2", "zinc", "My Library", "metal"));
   asslib::AssetSelection selection = {"Web", false, "metal", false, "wood"};
 
   asslib::ValidateAssetSelection(index, kMaterial, selection);
@@ -74,7 +58,8 @@ TEST(AssetSelection, FallsBackToAllForWhatIsGone) {
 
 TEST(MaterialSelection, FollowsClicks) {
   std::vector<AssetPtr> shown;
-  for (const char* id : {"a", "b", "c", "d", "e"}) shown.push_back(MakeAsset(id, id, *id == 'c' ? "Web" : "Mine"));
+  for (const char* id : {"a", "b", "c", "d", "e"})
+    shown.push_back(MakeAsset(id, id, *id == 'c' ? "Web" : "My Library"));
   const struct {
     MaterialSelectMode mode;
     std::size_t clicked;

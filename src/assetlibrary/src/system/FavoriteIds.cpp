@@ -23,11 +23,6 @@ util::Path GetAssetSettingsFilePath() {
   return config::AppGlobals::GetAppDataFolder() / "Lumentide_asset_settings.json";
 }
 
-util::Path ChooseFile() {
-  const util::Path path = GetAssetSettingsFilePath(), legacy_path = config::AppGlobals::GetLegacyAppSettingsFilePath();
-  return !path.ExistsAsFile() && legacy_path.ExistsAsFile() ? legacy_path : path;
-}
-
 std::optional<Ids> ReadSettingsFile(const util::Path& path) {
   const std::optional<std::string> text = util::ReadFile(path);
   if (!text) {
@@ -64,8 +59,10 @@ std::optional<Ids> ReadLegacyFile(const util::Path& path) {
 }  // namespace
 
 std::optional<Ids> ReadFavoriteIds() {
-  const util::Path path = ChooseFile();
-  return path == GetAssetSettingsFilePath() ? ReadSettingsFile(path) : ReadLegacyFile(path);
+  const util::Path path = GetAssetSettingsFilePath(), legacy_path = config::AppGlobals::GetLegacyAppSettingsFilePath();
+  if (!path.ExistsAsFile() && legacy_path.ExistsAsFile()) return ReadLegacyFile(legacy_path);
+  // Having starred nothing yet is no error, and a render from the command line would print it.
+  return path.Exists() ? ReadSettingsFile(path) : std::nullopt;
 }
 
 void FavoriteIds::Set(const std::string& id, bool is_favorite) {
@@ -84,7 +81,7 @@ void FavoriteIds::Save() {
   std::string text;
   try {
     // No reload may have come as far as reading them, and another program may have starred something since.
-    if (ChooseFile().ExistsAsFile()) Adopt(ReadFavoriteIds());
+    Adopt(ReadFavoriteIds());
     text = nlohmann::json{{kKey, ids_}}.dump(2, ' ', false, nlohmann::json::error_handler_t::replace);
   } catch (const std::exception& error) {
     spdlog::error("Failed to save favorite ids: {}", error.what());

@@ -7,8 +7,9 @@
 
 namespace asslib {
 
-// From the asset settings file, or while there is none from the settings of an older version. Nothing, with a line in
-// the log, when they can't be read; throws for a settings file that holds something else. Any thread may call it.
+// From the asset settings file, or while there is none from the settings of an older version. Nothing when there is
+// neither or, with a line in the log, when it can't be read; throws for a settings file that holds something else. Any
+// thread may call it.
 std::optional<std::set<std::string>> ReadFavoriteIds();
 
 // What the user has starred, also of assets that the library doesn't list at the moment. What was done in this run
