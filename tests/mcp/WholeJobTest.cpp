@@ -88,6 +88,13 @@ TEST_F(WholeJob, AnAgentLightsPaintsAndSavesAScene) {
   EXPECT_EQ(Ask("pick_point", R"({"x": 0.5, "y": 0.75})")["hit"], false);
   EXPECT_EQ(Call("get_window_image", R"({"max_size": 64})")[1]["mimeType"], "image/png");
 
+  // No place is too far for a camera or a light.
+  Call("place_light", R"({"type": "Spot", "position": [3e38, -3e38, 1e19], "aim_at": [0, 0, 0]})");
+  Call("render_control", R"({"action": "status", "wait_for_samples": 1})");
+  Call("set_camera", R"({"position": [3e38, 3e38, 0], "target": [-3e38, 0, 0]})");
+  Call("render_control", R"({"action": "status", "wait_for_samples": 1})");
+  EXPECT_EQ(Ask("pick_point", R"({"x": 0.5, "y": 0.25})")["hit"], false);
+
   kill(program_, SIGTERM);
   int status = 0;
   waitpid(program_, &status, 0);

@@ -5,6 +5,7 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <unordered_set>
 #include <utility>
@@ -104,6 +105,10 @@ void PickScene::Place(const world::Object& object, const MeshScene& mesh) {
 }
 
 std::optional<PickScene::Hit> PickScene::Intersect(const PickRay& ray) const {
+  // Embree ends the process for a ray from too far away, or one that is no number.
+  constexpr float kFarthest = 1e15f;
+  if (!(Length(ToVector(ray.origin)) + Length(ray.direction) + std::abs(ray.near) < kFarthest)) return std::nullopt;
+
   RTCRayHit query{};
   query.ray = {.org_x = ray.origin.x,
                .org_y = ray.origin.y,

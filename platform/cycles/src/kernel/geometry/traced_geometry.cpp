@@ -36,6 +36,11 @@ bool IsSingular(const Transform& t) { return !std::isfinite(1 / Determinant(t));
 
 RTCRay MakeRay(const Ray& ray, uint32_t visibility) {
   const float3 o = ray.origin, d = ray.direction;
+  // Embree ends the process for a ray from too far away, or one that is no number. An empty ray takes its place.
+  constexpr float kFarthest = 1e15f;
+  if (!(dot(o, o) + dot(d, d) + ray.near_distance < kFarthest * kFarthest)) [[unlikely]] {
+    return {.tnear = 1, .dir_z = 1, .tfar = 0};
+  }
   return {o.x, o.y, o.z, ray.near_distance, d.x, d.y, d.z, 0, ray.far_distance, visibility, 0, 0};
 }
 
