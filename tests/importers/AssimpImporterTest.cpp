@@ -240,8 +240,8 @@ TEST_F(AssimpImport, RefusesFilesWithoutAScene) {
 
 TEST(ImporterFactory, ChoosesByTheLastExtensionInAnyCase) {
   const std::pair<const char*, bool> cases[] = {
-      {"a.GLTF", true},  {"b.stlb", true}, {"scene.PBRT", true}, {"a.tar.gz", false},
-      {"README", false}, {".obj", false},  {"a.obj.bak", false}, {"\xc3\x84.\xc3\x84", false}};
+      {"a.GLTF", true},  {"a.skp", true}, {"b.stlb", true},     {"scene.PBRT", true},        {"a.tar.gz", false},
+      {"README", false}, {".obj", false}, {"a.obj.bak", false}, {"\xc3\x84.\xc3\x84", false}};
   for (const auto& [path, supported] : cases) {
     EXPECT_EQ(IsSupportedSceneFile(path), supported) << path;
     EXPECT_EQ(CreateImporter(path, imaging::AggregateImageCache::MakeCache()) != nullptr, supported) << path;

@@ -43,6 +43,9 @@ void AddToScene(const world::World& imported, world::World& world) {
                         world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
                         world::Texture, world::ToneMappingData, world::ImageData>(imported, world);
   for (const entt::entity id : world.view<entt::entity>()) world.GetEntity(id).MarkDirty();
+  if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
+    for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);
+  }
   world::DisplayMissingImageFilesNotification(world, world::GetMissingImageFiles(world).size());
   world.ctx().emplace<world::StartRenderingRequest>();
   spdlog::info("Scene import completed successfully");

@@ -1,21 +1,12 @@
 #include "readers/Components.h"
 
-#include <string_view>
-#include <utility>
-
+#include "apisketchup/LightComponents.h"
 #include "readers/Entities.h"
 #include "readers/Materials.h"
 #include "readers/Units.h"
 
 namespace api {
 namespace {
-
-constexpr std::pair<std::string_view, world::LightType> kLightDefinitions[] = {
-    {"Lumentide-area-light", world::LightType::kArea},
-    {"Lumentide-directional-light", world::LightType::kDirectional},
-    {"Lumentide-point-light", world::LightType::kPoint},
-    {"Lumentide-spot-light", world::LightType::kSpot},
-};
 
 // What instances and groups have alike.
 world::SketchUpInstanceOrGroup ReadElement(SUEntityRef entity, const SUTransformation& transform,
@@ -54,7 +45,7 @@ std::vector<SUGroupRef> GetGroups(SUEntitiesRef entities) {
 
 std::optional<world::SketchUpInstanceLight> GetLightInfo(SUComponentInstanceRef instance) {
   const std::string name = GetComponentDefinitionName(Get(SUComponentInstanceGetDefinition, instance));
-  for (const auto& [light_name, type] : kLightDefinitions) {
+  for (const auto& [light_name, type] : su::kLightDefinitions) {
     if (name == light_name) return {{type, GetPersistentId(SUComponentInstanceToEntity(instance))}};
   }
   return std::nullopt;

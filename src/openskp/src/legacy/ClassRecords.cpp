@@ -1,5 +1,7 @@
 #include "legacy/ClassRecords.h"
 
+#include <utility>
+
 #include "Find.h"
 #include "Texts.h"
 #include "legacy/DefinitionRecord.h"

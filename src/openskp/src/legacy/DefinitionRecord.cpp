@@ -1,5 +1,7 @@
 #include "legacy/DefinitionRecord.h"
 
+#include <utility>
+
 #include "Texts.h"
 #include "legacy/ClassRecords.h"
 

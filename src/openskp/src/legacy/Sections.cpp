@@ -101,7 +101,9 @@ std::vector<Slot> read_layers(ObjectStream& stream) {
 bool is_definition_next(const ObjectStream& stream) {
   std::size_t ahead = 0;
   while (stream.has(ahead + 2) && stream.peek_u16(ahead) == kNullTag) ahead += 2;
-  return stream.has_object_at(stream.cursor + ahead, "CComponentDefinition");
+  // The model's own entities can't begin with a reference to an earlier one.
+  return (stream.has(ahead + 2) && stream.peek_u16(ahead) < kLongTag) ||
+         stream.has_object_at(stream.cursor + ahead, "CComponentDefinition");
 }
 
 // The definitions stay in the stream. Returns the count of the entities that follow them.

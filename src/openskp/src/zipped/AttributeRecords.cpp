@@ -1,6 +1,7 @@
 #include "zipped/AttributeRecords.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Texts.h"
 

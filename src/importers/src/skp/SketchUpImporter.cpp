@@ -1,0 +1,68 @@
+#include "skp/SketchUpImporter.h"
+
+#include <spdlog/spdlog.h>
+
+#include "config/AppGlobals.h"
+#include "openskp/SkpFile.h"
+#include "openskp/SkpParseError.h"
+#include "skp/OpenSkpModelLoader.h"
+#include "world/World.h"
+#include "world/app/Notifications.h"
+#include "world/images/ImageCache.h"
+
+namespace importer {
+namespace {
+
+struct CheckedModel {
+  openskp::SkpModel model;
+  openskp::Placements placements;
+};
+
+// Null, after the cause is reported, for a file that is refused.
+std::unique_ptr<CheckedModel> ReadModel(const util::Path& path, world::World& world) {
+  openskp::ByteBuffer bytes;
+  try {
+    bytes = openskp::read_skp_file(path);
+    auto result = std::make_unique<CheckedModel>(CheckedModel{openskp::parse_skp_model(bytes)});
+    result->placements = openskp::count_placements(result->model.root, result->model.definitions);
+    return result;
+  } catch (const std::exception& error) {
+    std::string cause = openskp::describe_error(error);
+    if (openskp::has_skp_header(bytes)) cause += fmt::format(" (file version {})", openskp::read_version_string(bytes));
+    spdlog::error("Failed to load model from file '{}': {}", path, cause);
+    world.ctx().insert_or_assign(ImportFailure{cause});
+    return nullptr;
+  }
+}
+
+void WarnOfMissingEntities(const openskp::SkpModel& model, const util::Path& path, world::World& world) {
+  for (const openskp::IncompleteList& list : model.incomplete_lists) {
+    const std::string message = fmt::format(
+        "'{}' is incomplete: {} of {} entities of {} were read: {}", path.GetFileName(), list.read, list.count,
+        list.definition ? fmt::format("component '{}'", *list.definition) : "the model", list.cause);
+    spdlog::warn("{}", message);
+    if (&list == &model.incomplete_lists.front()) {
+      world::DisplayNotification(world, {.severity = world::NotificationSeverity::kWarning, .message = message});
+    }
+  }
+}
+
+}  // namespace
+
+bool SketchUpImporter::LoadFromFile(const util::Path& path, world::World& world) const {
+  spdlog::info("Loading scene '{}' with OpenSKP.", path);
+  auto file = ReadModel(path, world);
+  if (!file) return false;
+  WarnOfMissingEntities(file->model, path, world);
+
+  if (!world::HasImageCache(world)) world::SetImageCache(world, image_cache_);
+  su::SketchUpSystem system(/*async_deserialize=*/false, config::AppGlobals::GetAssetCacheDir());
+  system.OnInit(world);
+  OpenSkpModelLoader(system, file->model, file->placements).LoadModel(path);
+  file.reset();  // the messages hold all that is needed, and the world takes as much again
+  system.OnUpdate(world);
+  system.OnDestroy(world);
+  return true;
+}
+
+}  // namespace importer

@@ -1,0 +1,62 @@
+#include "skp/SkpMaterials.h"
+
+#include <spdlog/spdlog.h>
+
+#include <algorithm>
+
+#include "imaging/ImageLoader.h"
+#include "openskp/faces/TextureMapping.h"
+
+namespace importer {
+namespace {
+
+std::optional<world::SketchUpTexture> DecodeTexture(const openskp::Material& material) {
+  const auto& bytes = material.texture->image_data;
+  if (!bytes || bytes->empty()) {
+    spdlog::warn("Texture of material '{}' has no image data.", material.name);
+    return std::nullopt;
+  }
+
+  const util::Path name = util::ToPath(material.texture->name).GetFileName();
+  const imaging::ImageLoader loader(imaging::AggregateImageCache::MakeNullCache());
+  const auto loaded = loader.LoadLdrFromMemory(*bytes, name.ToString());
+  if (!loaded.error.empty()) {
+    spdlog::warn("Failed to decode texture '{}' of material '{}': {}", name, material.name, loaded.error);
+    return std::nullopt;
+  }
+  const imaging::ImageVariant image = imaging::ToImage(loaded);
+  const auto* pixels = std::get_if<decltype(world::SketchUpTexture::image)>(&image);
+  if (!pixels) {
+    spdlog::warn("Texture '{}' of material '{}' is not an 8-bit image.", name, material.name);
+    return std::nullopt;
+  }
+
+  const cgmath::Tuple2<float> scale = GetTextureScale(material);
+  const auto metres = static_cast<float>(openskp::kMetresPerInch);
+  return world::SketchUpTexture{name, *pixels, scale, {metres / scale.x, metres / scale.y}};
+}
+
+}  // namespace
+
+world::SketchUpMaterial ConvertMaterial(const openskp::Material& material, world::SketchUpMaterialId id) {
+  world::SketchUpMaterial result{.id = id,
+                                 .persistent_id = id.Value(),
+                                 .name = material.name,
+                                 .colorize_type = material.colorize_type == 1 ? world::SketchUpColorizeType::kTint
+                                                                              : world::SketchUpColorizeType::kShift,
+                                 .color = {material.red / 255.0f, material.green / 255.0f, material.blue / 255.0f},
+                                 .opacity = static_cast<float>(std::clamp(material.opacity, 0.0, 1.0))};
+  if (auto texture = material.texture ? DecodeTexture(material) : std::nullopt) {
+    result.texture = std::move(*texture);
+    result.type =
+        material.type_is_2 ? world::SketchUpMaterialType::kColorizedTexture : world::SketchUpMaterialType::kTextured;
+  }
+  return result;
+}
+
+cgmath::Tuple2<float> GetTextureScale(const openskp::Material& material) {
+  const auto [width, height] = openskp::tile_size(material.texture);
+  return {static_cast<float>(1 / width), static_cast<float>(1 / height)};
+}
+
+}  // namespace importer
