@@ -7,6 +7,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cerrno>
@@ -36,6 +37,7 @@ bool is_installed = false;
 void CopyAttachment(const char* from, const char* to) {
   const int source = open(from, O_RDONLY | O_CLOEXEC);
   if (source < 0) return;
+  unlink(to);  // left by a fault that was survived
   const int target = open(to, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
   const off_t size = lseek(source, 0, SEEK_END);
   lseek(source, size > kLargestAttachment ? size - kLargestAttachment : 0, SEEK_SET);
@@ -105,13 +107,23 @@ void HandOn(int signal, siginfo_t* info, void* context) {
   if (info && info->si_code <= 0) raise(signal);
 }
 
+// Whether a signal came while another one was being handed on, which blocks that one. Ruby's handler ends with an
+// abort, and the report is to tell of what led there.
+bool IsConsequence(const void* context) {
+  const auto is_blocked = [&](int signal) {
+    return sigismember(&static_cast<const ucontext_t*>(context)->uc_sigmask, signal) == 1;
+  };
+  return context && std::ranges::any_of(kSignals, is_blocked);
+}
+
 void OnSignal(int signal, siginfo_t* info, void* context) {
   const int saved_errno = errno;
   const pid_t thread = static_cast<pid_t>(syscall(SYS_gettid));
   pid_t nobody = 0;
   const CrashSettings* settings = settings_in_force;
   if (settings && crashing_thread.compare_exchange_strong(nobody, thread)) {
-    WriteReport(*settings, signal, info ? info->si_addr : nullptr);
+    const bool is_reported = IsConsequence(context) && access(settings->report_path.c_str(), F_OK) == 0;
+    if (!is_reported) WriteReport(*settings, signal, info ? info->si_addr : nullptr);
     crashing_thread = 0;
   } else if (settings && nobody != thread) {
     // Another thread is writing its report, and the process ends after that.

@@ -1,10 +1,12 @@
 #include "sentry.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <chrono>
+#include <cstdio>
 #include <filesystem>
 #include <iostream>
 #include <mutex>
@@ -37,6 +39,7 @@ struct State {
   std::mutex mutex;
   std::vector<Session> sessions;  // the newest last
   json scope = json::object();
+  std::vector<fs::path> own_reports;  // where this process would write them
 };
 
 State& GetState() {
@@ -52,8 +55,22 @@ std::string MakeReportName() {
   return std::to_string(seconds) + "-" + std::to_string(getpid()) + "-" + std::to_string(++count) + ".crash";
 }
 
+// A handler that comes after ours may survive a fault, as Ruby does an overflow of its stack. So the report of a
+// process that still runs tells of no crash. The state is locked.
+void DeleteOwnReports(const State& state) {
+  for (const fs::path& report : state.own_reports) {
+    if (std::error_code ignored; fs::exists(report, ignored)) DeleteReport(report);
+  }
+}
+
+bool IsOfAnotherRunningProcess(const fs::path& report) {
+  int process = 0;
+  std::sscanf(report.filename().c_str(), "%*[0-9]-%9d", &process);
+  return process > 0 && process != getpid() && kill(process, 0) == 0;
+}
+
 // Hands the newest options and the scope to the handler. The state is locked.
-void UpdateHandler(const State& state) {
+void UpdateHandler(State& state) {
   const sentry_options_s& options = *state.sessions.back().options;
   json scope = state.scope;
   scope["release"] = options.release;
@@ -61,6 +78,7 @@ void UpdateHandler(const State& state) {
 
   CrashSettings settings;
   const fs::path report = fs::path(options.database_path) / MakeReportName();
+  state.own_reports.push_back(report);
   settings.report_path = report.string();
   settings.partial_path = report.string() + ".part";
   settings.scope = scope.dump(-1, ' ', false, json::error_handler_t::replace);
@@ -91,6 +109,7 @@ void SendReports(const std::string& folder, const Address& address, sentry_trans
   const sentry_http_header_t headers[] = {{"content-type", "application/x-sentry-envelope"},
                                           {"x-sentry-auth", authorisation.c_str()}};
   for (const fs::path& report : FindReports(folder)) {
+    if (IsOfAnotherRunningProcess(report)) continue;
     const ReportLock lock(report);
     // Who held the lock before may have sent and deleted it.
     std::error_code error;
@@ -155,6 +174,7 @@ int sentry_init(sentry_options_t* options) {
 
   auto& state = GetState();
   const std::lock_guard lock(state.mutex);
+  sentry::DeleteOwnReports(state);
   auto reports = sentry::FindReports(owned->database_path);
   for (std::size_t i = 0; i + sentry::kMostReports < reports.size(); ++i) sentry::DeleteReport(reports[i]);
 
@@ -180,6 +200,7 @@ int sentry_close(void) {
     oldest = std::move(state.sessions.front());
     state.sessions.erase(state.sessions.begin());
     if (state.sessions.empty()) sentry::StopWatching();
+    sentry::DeleteOwnReports(state);
   }
 
   if (oldest.options->transport) {
