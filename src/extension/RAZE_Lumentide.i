@@ -5,9 +5,7 @@
 %begin %{
 #include "ruby/RubyErrors.h"
 
-#undef rb_yield
 #define rb_raise(type, ...) throw api::RubyError{rb_exc_new_str(type, rb_sprintf(__VA_ARGS__))}
-#define rb_yield(value) api::CallRuby(rb_yield, value)
 #define rb_inspect(value) api::Inspect(value)
 %}
 
@@ -83,6 +81,31 @@ static void KeepSwigError(int code, std::string_view message) {
 %include "extension/Api.h"
 %include "extension/Values.h"
 %include "extension/SuModelManager.h"
+
+// As generated, these methods write through stale iterators or read beyond the end. They work on an Array instead.
+%init %{
+  rb_eval_string(R"(
+    RAZE_Lumentide::StringVector.class_eval do
+      editing = %i[[]= insert delete map! reject! delete_if]
+      remove_method :each, :select, :reject, :front, :back, *editing
+
+      def each(&block) = block ? tap { to_a.each(&block) } : to_a.each
+      def select(&block) = self.class.new(to_a.select(&block))
+      def reject(&block) = self.class.new(to_a.reject(&block))
+      def front = at(0)
+      def back = at(-1)
+
+      editing.each do |name|
+        define_method(name) do |*arguments, &block|
+          items = to_a
+          result = items.send(name, *arguments.map { |value| value.is_a?(self.class) ? value.to_a : value }, &block)
+          swap(self.class.new(items))
+          result.equal?(items) ? self : result
+        end
+      end
+    end
+  )");
+%}
 
 // A host may quit without shutdown_api. Static destructors would come too late: they take the log and the renderer's
 // tables away while its threads still run.

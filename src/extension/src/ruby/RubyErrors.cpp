@@ -18,22 +18,15 @@ RubyError MakeRuntimeError(const char* text) {
 
 }  // namespace
 
-VALUE CallRuby(VALUE (*function)(VALUE), VALUE argument) {
+VALUE CallRubyOrNil(VALUE (*function)(VALUE), VALUE argument) {
   int jump = 0;
   const VALUE result = rb_protect(function, argument, &jump);
-  if (jump != 0) throw RubyError{.jump = jump};
-  return result;
-}
+  if (jump == 0) return result;
 
-VALUE CallRubyOrNil(VALUE (*function)(VALUE), VALUE argument) {
-  try {
-    return CallRuby(function, argument);
-  } catch (const RubyError&) {
-    const VALUE cause = rb_errinfo();
-    if (!RB_TYPE_P(cause, T_OBJECT) || !RTEST(rb_obj_is_kind_of(cause, rb_eStandardError))) throw;
-    rb_set_errinfo(Qnil);
-    return Qnil;
-  }
+  const VALUE cause = rb_errinfo();
+  if (!RB_TYPE_P(cause, T_OBJECT) || !RTEST(rb_obj_is_kind_of(cause, rb_eStandardError))) throw RubyError{.jump = jump};
+  rb_set_errinfo(Qnil);
+  return Qnil;
 }
 
 VALUE Inspect(VALUE object) {

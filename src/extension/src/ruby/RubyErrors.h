@@ -14,10 +14,7 @@ struct RubyError {
   int jump = 0;            // or the state of a raise, throw or break that is under way
 };
 
-// Calls a function of the interpreter, and throws a RubyError where that would have jumped.
-VALUE CallRuby(VALUE (*function)(VALUE), VALUE argument);
-
-// The same, but a StandardError only gives nil.
+// Calls a function of the interpreter. A StandardError gives nil; any other jump (exit, throw) becomes a RubyError.
 VALUE CallRubyOrNil(VALUE (*function)(VALUE), VALUE argument);
 
 // The inspect text, also of an object that has none or raises in it.
