@@ -1,10 +1,11 @@
 require "json"
-require "host/agent"
 require "host/lights"
 
 # Plays the extension's scripts, and the host's main loop.
 module Host
   METRES_PER_INCH = 0.0254
+
+  autoload :Agent, "host/agent"
 
   class << self
     def sdk = Native::SDK

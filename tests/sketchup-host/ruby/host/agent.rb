@@ -1,6 +1,5 @@
 require "json"
-autoload :Net, "net/http"
-autoload :URI, "uri"
+require "net/http"
 
 module Host
   # A session with the agent server of this process. Its calls wait for frames, so they belong in Host.pump_during.

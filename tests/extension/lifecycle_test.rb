@@ -1,0 +1,132 @@
+# From init_api to the end of the process. Most of it can happen only once, so it happens in children.
+require "host_test"
+require "open3"
+require "tmpdir"
+require_relative "screen"
+
+class LifecycleTest < Host::Test
+  RENDERING = <<~RUBY.freeze
+    Sketchup.active_model.active_view.resize(64, 36)
+    Sketchup.active_model.entities.add_face([0, 0, 0], [90, 0, 0], [0, 90, 0])
+    Host.start
+    Host.manager.match_viewport
+    Host.save
+    Host.pump(0.1)
+  RUBY
+
+  Child = Struct.new(:output, :status, :crash_reports)
+
+  def play(script, environment = {})
+    Dir.mktmpdir do |home|
+      output, status = Open3.capture2e({ "HOME" => home, **environment }, File.readlink("/proc/self/exe"), "-e", script, rlimit_core: 0)
+      Child.new(output.scrub, status, Dir.glob("#{home}/**/.sentry-native/*.crash*").sort.map { |path| File.read(path) })
+    end
+  end
+
+  def test_the_api_starts_once_and_a_manager_does_not_outlive_it
+    child = play(<<~RUBY, "DISPLAY" => nil)
+      start = -> { RAZE_Lumentide.init_api("SketchUp", "26.1", false, Dir.home) }
+      results = [Host.manager, start.call, start.call]
+      kept = Host.manager
+      RAZE_Lumentide.shutdown_api
+      p [*results, start.call, Host.manager]
+      kept.serialize
+    RUBY
+
+    assert_equal 1, child.output.scan(/Initialized the Lumentide SketchUp API \(SketchUp version 26.1\) .* log_debug=false/).size
+    assert_includes child.output, "[nil, true, false, false, nil]"
+    assert_includes child.output, "The Lumentide API has been shut down. (RuntimeError)"
+    assert_equal 1, child.status.exitstatus
+  end
+
+  def test_a_missing_install_folder_ends_the_process
+    child = play('RAZE_Lumentide.init_api("SketchUp", "26", true, "no\\\\where")')
+
+    assert_match(%r{critical.*plugin_install_dir.ExistsAsDirectory\(\).*The plugin install directory 'no/where' doesn't exist}, child.output)
+    assert_predicate child.status, :signaled?
+  end
+
+  def test_a_start_without_a_screen_leaves_the_host_alive
+    child = play("Host.start; Host.pump_until { !Host.manager.is_render_window_visible }", "DISPLAY" => nil)
+
+    assert_match(/error.*GLFW error/, child.output)
+    assert_predicate child.status, :success?
+  end
+
+  def test_a_fault_that_ruby_survives_leaves_no_report_and_quitting_needs_no_shutdown
+    child = play(<<~RUBY)
+      #{RENDERING}
+      nested = []
+      1_000_000.times { nested = [nested] }
+      begin
+        Marshal.dump(nested)
+      rescue SystemStackError
+        p survived: Dir.glob("\#{Dir.home}/**/.sentry-native/*.crash").size
+      end
+      Host.pump(0.1)
+    RUBY
+
+    assert_includes child.output, "{:survived=>1}"
+    assert_match(/Finished GUI loop.*Shutting down the application logger/m, child.output)
+    assert_predicate child.status, :success?
+    assert_empty child.crash_reports
+  end
+
+  def test_a_crash_leaves_a_report
+    child = play("#{RENDERING}Process.kill(:SEGV, Process.pid)\nsleep 60")
+
+    assert_predicate child.status, :signaled?
+    assert_match(/^SIGSEGV/, child.crash_reports.first)
+  end
+
+  def test_a_failing_call_of_the_host_ends_the_process_after_its_line
+    child = play("#{RENDERING}Host.with_fault('SUModelGetShadowInfo', result: 12) { Host.manager.on_shadow_info_changed }")
+
+    assert_match(/critical.*SketchUp API failure: SU_ERROR_MODEL_INVALID/, child.output)
+    assert_predicate child.status, :signaled?
+  end
+
+  def test_there_is_a_document_only_between_a_model_and_the_stop
+    start_small
+    manager.start_plugin
+    assert manager.is_render_window_visible
+    assert_equal "", manager.serialize
+
+    model.materials.add("Grün")
+    manager.load_new_model("house.skp")
+    assert_kind_of Hash, JSON.parse(manager.serialize)
+
+    Host.stop
+    Host::Log.take
+    assert_equal "", manager.serialize
+    assert_equal ["error: No serialized scene data, the render window didn't store it."], Host::Log.take.map(&:to_s)
+  end
+
+  def test_the_document_outlasts_the_window
+    start_small
+    Host.save
+    Screen.close_windows
+    Host.pump_until { !manager.is_render_window_visible }
+
+    2.times { assert_equal JSON.parse(model.document).keys, JSON.parse(manager.serialize).keys }
+  end
+
+  def test_the_scripts_read_the_render_camera_and_the_shadow_switch
+    model.active_view.camera = Sketchup::Camera.new([0, -100, 0], [0, 0, 0], [0, 0, 1], true, 40)
+    model.shadow_info["DisplayShadows"] = true
+    start_small(80, 40)
+    Host.save
+
+    config = manager.get_camera_config
+    assert_equal [2, 80, 40], [config.type, config.resolution_x, config.resolution_y]
+    assert_in_delta 40, config.vfov_degrees, 0.01
+    assert_in_delta 72.1, config.hfov_degrees, 0.1
+    assert manager.are_shadows_enabled
+    assert_operator manager.get_scatter_preview_version, :>=, 1
+
+    model.active_view.camera = Sketchup::Camera.new([0, -100, 0], [0, 0, 0], [0, 0, 1], false).tap { |camera| camera.height = 75 }
+    Host.save
+    assert_equal 0, manager.get_camera_config.type
+    assert_in_delta 75, manager.get_camera_config.ortho_height, 0.01
+  end
+end
