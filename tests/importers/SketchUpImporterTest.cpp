@@ -12,7 +12,6 @@
 #include "world/documents/SketchUpSerializer.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
-#include "world/rendering/ToneMappingData.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Light.h"
 #include "world/scene/Mesh.h"
@@ -111,6 +110,21 @@ TEST_P(BothLayouts, LayTexturesAsTheirFacesSay) {
   EXPECT_THAT(log_.Take(), HasSubstr("Failed to decode texture 'picture.png' of material 'Broken'"));
 }
 
+TEST_P(BothLayouts, TintOnlyThePicturesThatAskForIt) {
+  const std::string greys = "P5 2 1 255 \x11\x55";
+  const w::Model model{
+      .materials = {{"Plain", {51, 51, 51}, 0, greys}, {"Blue", {0, 0, 255}, 0, greys, true}},
+      .root = {.faces = {{.loops = {w::Square(1)}, .material = 0}, {.loops = {w::Square(1, 5)}, .material = 1}}}};
+
+  ASSERT_TRUE(Load(w::WriteSkp(model, GetParam())));
+
+  const auto colorize_at = [&](float x) {
+    return FindTexture<world::ImageTexture>(world_, GetMaterial(GetCornerAt(x, 0, 0)).color_id)->colorize_params;
+  };
+  EXPECT_EQ(colorize_at(0).mode, world::ColorizeMode::kNone);
+  EXPECT_THAT(colorize_at(5), FieldsAre(world::ColorizeMode::kTint, FieldsAre(240, 1, FloatEq(0.3f)), _));
+}
+
 TEST_P(BothLayouts, SmoothOnlyAcrossSmoothEdgesAndWindAsTheNormalSays) {
   const double slope = std::sqrt(0.5);
   const w::Loop ridge = {{0, 0, 1}, {0, 1, 1}};
@@ -160,12 +174,14 @@ TEST_F(SketchUpImport, TakesTheViewOfTheFile) {
   const auto& camera = GetNewest<world::Camera>(world_);
   EXPECT_THAT(camera.look_at.position, IsNear(0, -300 * kInch, 100 * kInch));
   EXPECT_NEAR(camera.perspective_horizontal_fov_deg, 42, 1e-3);
+  EXPECT_EQ(camera.resolution.width, camera.resolution.height);
 }
 
 TEST_F(SketchUpImport, BringsBackLightsAndTheStoredScene) {
   w::Model model{.definitions = {{"Lumentide-spot-light"}}, .root = {.instances = {{.origin = {0, 0, 100}}}}};
   ASSERT_TRUE(Load(w::WriteSkp(model, 21)));
   for (const auto id : world_.view<world::Light>()) world_.get<world::Light>(id).temperature = 2700;
+  world::FindNewestEntity<world::Camera>(world_)->Get<world::Camera>().resolution = {640, 480};
   model.scene_document = world::SketchUpSerializer::Serialize(world_);
 
   world::World reopened;
@@ -174,6 +190,7 @@ TEST_F(SketchUpImport, BringsBackLightsAndTheStoredScene) {
 
   EXPECT_EQ(GetNewest<world::Light>(reopened).type, world::LightType::kSpot);
   EXPECT_EQ(GetNewest<world::Light>(reopened).temperature, 2700);
+  EXPECT_EQ(GetNewest<world::Camera>(reopened).resolution.height, 480);
   EXPECT_THAT(GetNewest<world::LightToWorld>(reopened).transform.t, IsNear(0, 0, 100 * kInch));
 }
 

@@ -55,9 +55,9 @@ void OldFile::WriteTables(const Model& model) {
       WriteHeaderEnd();
       BeginObject("CDib");
       bytes += U32(4) + U32(material.picture.size()) + material.picture + Raw(50., 25.) + Text("C:\\picture.png");
-      bytes += Raw(material.color) + Zeros(6);
+      bytes += Raw(material.color) + U8(255) + Zeros(5);
     }
-    bytes += Text("") + Zeros(8) + Raw(material.transparency) + U8(1);
+    bytes += Text("") + U32(material.is_tinted ? 2 : 1) + U32(material.is_tinted) + Raw(material.transparency) + U8(1);
   }
 
   bytes += Zeros(version_ > 16 ? 5 : 4) + U32(model.layers.size());

@@ -45,6 +45,7 @@ struct Material {
   std::array<std::uint8_t, 3> color = {};
   double transparency = 0;
   std::string picture;  // a file, laid in tiles of 50 x 25
+  bool is_tinted = false;
 };
 
 struct Layer {

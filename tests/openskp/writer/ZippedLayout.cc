@@ -80,7 +80,8 @@ void Describe(const Material& material, Entries& entries) {
   std::string& xml = entries[folder + "material.xml"];
   xml = "<materialDocument><mat:material name=\"" + material.name + '"' + attribute("colorRed", material.color[0]) +
         attribute("colorGreen", material.color[1]) + attribute("colorBlue", material.color[2]) +
-        attribute("trans", material.transparency) + attribute("useTrans", 1) + '>';
+        attribute("trans", material.transparency) + attribute("useTrans", 1) +
+        attribute("type", material.is_tinted ? 2 : 1) + attribute("colorizeType", material.is_tinted) + '>';
   if (material.picture.empty()) return;
   xml += R"(<mat:texture textureFilename="picture.png" xScale="50" yScale="25"/>)";
   entries[folder + "picture.png"] = material.picture;

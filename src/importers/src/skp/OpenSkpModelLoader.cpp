@@ -65,6 +65,8 @@ OpenSkpModelLoader::OpenSkpModelLoader(su::SketchUpSystem& system, const openskp
 void OpenSkpModelLoader::LoadModel(const util::Path& path) {
   system_.Send(su::BeginNewModelMessage{path.ToString()});
   system_.Send(su::UpdateViewMessage{ChooseView(model_, placements_)});
+  // A wider picture would cut off the top and bottom of the view. A stored scene brings its own size.
+  system_.Send(su::MatchViewportMessage{});
   LoadMaterials();
   LoadLayers();
   LoadGeometry();

@@ -36,6 +36,38 @@ std::optional<world::SketchUpTexture> DecodeTexture(const openskp::Material& mat
   return world::SketchUpTexture{name, *pixels, scale, {metres / scale.x, metres / scale.y}};
 }
 
+// Hue in degrees.
+world::ColorizeHlsDelta ToHls(const cgmath::RgbColor<float>& color) {
+  const auto [r, g, b] = color;
+  const auto [low, high] = std::minmax({r, g, b});
+  const float chroma = high - low, lightness = (high + low) / 2;
+  if (chroma == 0) return {.lightness = lightness};
+  const float sextant = high == r ? (g - b) / chroma : high == g ? 2 + (b - r) / chroma : 4 + (r - g) / chroma;
+  return {.hue = 60 * sextant, .saturation = chroma / (1 - std::abs(2 * lightness - 1)), .lightness = lightness};
+}
+
+cgmath::RgbColor<float> GetMeanColor(const imaging::Image<unsigned char>& image) {
+  const auto [width, height] = image.GetSize();
+  const imaging::PixelFormat& format = image.GetPixelFormat();
+  const auto mean = [&](int channel) {
+    double sum = 0;
+    for (int y = 0; y < height; ++y) {
+      const unsigned char* row = image.GetData() + y * image.GetStride() + (format.IsGreyscale() ? 0 : channel);
+      for (std::size_t x = 0, step = format.GetNumChannels(); x < width * step; x += step) sum += row[x];
+    }
+    return static_cast<float>(sum / 255 / width / height);
+  };
+  return {mean(0), mean(1), mean(2)};
+}
+
+// A file doesn't store them: they are what takes the mean colour of the picture to the colour of the material.
+world::ColorizeHlsDelta GetColorizeDeltas(const world::SketchUpMaterial& material) {
+  const world::ColorizeHlsDelta from = ToHls(GetMeanColor(*material.texture.image)), to = ToHls(material.color);
+  return {.hue = material.colorize_type == world::SketchUpColorizeType::kTint ? to.hue : to.hue - from.hue,
+          .saturation = to.saturation - from.saturation,
+          .lightness = to.lightness - from.lightness};
+}
+
 }  // namespace
 
 world::SketchUpMaterial ConvertMaterial(const openskp::Material& material, world::SketchUpMaterialId id) {
@@ -50,6 +82,7 @@ world::SketchUpMaterial ConvertMaterial(const openskp::Material& material, world
     result.texture = std::move(*texture);
     result.type =
         material.type_is_2 ? world::SketchUpMaterialType::kColorizedTexture : world::SketchUpMaterialType::kTextured;
+    if (material.type_is_2) result.colorize_deltas = GetColorizeDeltas(result);
   }
   return result;
 }

@@ -7,6 +7,8 @@
 namespace openskp::legacy {
 namespace {
 
+constexpr std::uint32_t kColorizedTexture = 2;
+
 double read_opacity(ObjectStream& stream) {
   const double transparency = stream.read_f64();
   return stream.read_u8() != 0 ? opacity_of(transparency) : 1;
@@ -25,13 +27,14 @@ Material read_texture_block(ObjectStream& stream) {
 
   const Bytes color = stream.read_bytes(9);
   stream.read_string();
-  const bool is_colorized = stream.read_bytes(8)[4] != 0 || color[3] == 0xFF;
+  const std::uint32_t type = stream.read_u32();
+  const bool is_tinted = stream.read_u32() != 0;
   result.material = {.red = color[0],
                      .green = color[1],
                      .blue = color[2],
                      .opacity = read_opacity(stream),
-                     .type_flag = is_colorized,
-                     .colorize_type = is_colorized};
+                     .type_flag = type == kColorizedTexture || is_tinted,
+                     .colorize_type = is_tinted};
   if (result.dib != 0) result.material.texture = texture;
   return result;
 }
