@@ -49,7 +49,7 @@ std::optional<std::size_t> find_bridge_end(const Outline& outline, std::size_t s
     const double dx = outline.position(corner).x - from.x, dy = outline.position(corner).y - from.y;
     if (dx >= 0) candidates.emplace_back(dx * dx + dy * dy, corner);
   }
-  for (std::priority_queue nearest(std::greater(), std::move(candidates)); !nearest.empty(); nearest.pop()) {
+  for (std::priority_queue nearest(std::greater<>{}, std::move(candidates)); !nearest.empty(); nearest.pop()) {
     const std::size_t end = nearest.top().second;
     if (opens_towards(outline, start, outline.position(end)) && opens_towards(outline, end, from) &&
         see_each_other(outline, outline.corners[start].point, outline.corners[end].point)) {
