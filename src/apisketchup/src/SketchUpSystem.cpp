@@ -53,6 +53,15 @@ void SketchUpSystem::OnDestroy(world::World& world) {
   world.ctx().erase<world::SketchUpMaterialMap>();
 }
 
+bool SketchUpSystem::WillShadowsBeEnabled() const {
+  const std::lock_guard lock(messages_mutex_);
+  for (auto envelope = messages_.rbegin(); envelope != messages_.rend(); ++envelope) {
+    if (const auto* update = std::get_if<UpdateShadowsMessage>(&envelope->message)) return update->shadows.enabled;
+    if (std::holds_alternative<BeginNewModelMessage>(envelope->message)) return false;
+  }
+  return shared_.AreShadowsEnabled();
+}
+
 bool SketchUpSystem::IsLoadingDocument() const { return mirror_ && mirror_->GetDocument().IsLoading(); }
 
 std::optional<std::string> SketchUpSystem::WriteSceneDocument() {

@@ -34,6 +34,8 @@ class SketchUpSystem : public ISystem {
   void OnDestroy(world::World& world) override;
 
   SharedData& GetSharedData() { return shared_; }
+  // The shared switch, unless a message that still waits is going to change it.
+  bool WillShadowsBeEnabled() const;
   // Where files that are taken out of the host's model go.
   const util::Path& GetSketchUpAssetDir() const { return sketchup_asset_dir_; }
 

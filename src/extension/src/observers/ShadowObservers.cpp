@@ -22,6 +22,10 @@ bool SuModelManager::AreShadowsEnabled() const {
   return system && system->GetSharedData().AreShadowsEnabled();
 }
 
-void SuModelManager::OnShadowInfoChanged() { SetShadowsEnabled(AreShadowsEnabled()); }
+// A scene of the host switches shadows on and moves the sun with no frame in between.
+void SuModelManager::OnShadowInfoChanged() {
+  const auto system = state_->system.lock();
+  SetShadowsEnabled(system && system->WillShadowsBeEnabled());
+}
 
 }  // namespace api

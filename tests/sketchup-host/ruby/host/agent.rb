@@ -15,7 +15,7 @@ module Host
       instance = File.join(Dir.home, "Library/Application Support/Lumentide/mcp/instances/#{Process.pid}.json")
       raise "The agent server doesn't run." unless File.exist?(instance)
 
-      @url = URI(JSON.parse(File.read(instance))["url"])
+      @url = URI.parse(JSON.parse(File.read(instance))["url"])
       @headers = { "Content-Type" => "application/json", "Accept" => "application/json, text/event-stream" }
       request("initialize", protocolVersion: "2025-06-18", capabilities: {}, clientInfo: { name: "Test host", version: "1" })
     end
