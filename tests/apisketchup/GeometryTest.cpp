@@ -4,6 +4,7 @@
 
 #include "LogLines.h"
 #include "MirroredModel.h"
+#include "world/app/Notifications.h"
 #include "world/scatter/ScatterSources.h"
 #include "world/scene/LightSelection.h"
 #include "world/scene/Relationship.h"
@@ -73,6 +74,21 @@ TEST_F(Geometry, ADefinitionThatContainsItselfEndsAtTheRepeat) {
   Apply(AddDefinition(1, {Instance(20, 2, 1, 10)}), AddDefinition(2, {Instance(21, 1, 2, 10)}), AddFaces(1, {Face(10)}),
         AddFaces(2, {Face(11, 2)}), AddComponentInstanceMessage{Instance(30, 1)});
   EXPECT_THAT(Drawn(), ElementsAre(1, 12));
+}
+
+TEST_F(Geometry, AModelThatIsTooLargeLeavesRoomAndTellsTheUser) {
+  // Two million instances, from three levels.
+  for (int level = 1; level <= 3; ++level) {
+    std::vector<Record> children;
+    for (int i = 0; i < 128; ++i) children.push_back(Instance(level * 1000 + i, level + 1, level));
+    system.Send(AddDefinition(level, children));
+  }
+  Apply(AddDefinition(4), AddComponentInstanceMessage{Instance(30, 1)});
+  EXPECT_THAT(world.ctx().get<world::DisplayNotificationRequests>().notifications, SizeIs(1));
+
+  Apply(AddMaterialMessage{Paint(7)}, RemoveEntityMessage{0, 30});
+  EXPECT_THAT(All<world::Material>(), SizeIs(1));
+  EXPECT_THAT(All<world::Object>(), SizeIs(1));
 }
 
 TEST_F(Geometry, UnknownIdsAreWarningsAndUndoMayComeInAnyOrder) {

@@ -13,6 +13,9 @@
 namespace su {
 namespace {
 
+// A world holds 2^20 entities, and everything else must still be able to make some.
+constexpr std::size_t kMaxEntities = 1'000'000;
+
 // Component of every entity of a tree: the record that it was made for.
 struct MadeFor {
   world::SketchUpInstanceOrGroupId id;
@@ -47,11 +50,14 @@ std::vector<world::Entity> GetTree(world::Entity root) {
   return tree;
 }
 
-void ObjectTreeBuilder::Update(world::Entity instance, const DefinitionIds& changed_definitions) const {
-  const Node root = Place(instance.Get<world::SketchUpInstanceOrGroup>(), FindRoot(instance), nullptr);
+bool ObjectTreeBuilder::Update(world::Entity instance, const DefinitionIds& changed_definitions) const {
+  const auto old_root = FindRoot(instance);
+  if (!old_root && !HasRoomFor(1)) return false;
+  const Node root = Place(instance.Get<world::SketchUpInstanceOrGroup>(), old_root, nullptr);
   instance.EmplaceOrReplace<world::ObjectTreeRoot>(root.entity.Get<util::UUID>());
 
   // Depth first without recursion: a file may nest as deep as it likes.
+  bool is_whole = true;
   std::vector<DefinitionId> path;
   for (std::vector waiting{root}; !waiting.empty();) {
     const Node node = waiting.back();
@@ -61,9 +67,16 @@ void ObjectTreeBuilder::Update(world::Entity instance, const DefinitionIds& chan
 
     path.resize(node.depth);
     path.push_back(node.definition_id);
-    const std::vector<Node> children = PlaceChildren(node, GetShownRecords(path));
+    Records records = GetShownRecords(path);
+    const std::size_t present = world::GetChildCount(node.entity);
+    if (records.size() > present && !HasRoomFor(records.size() - present)) {
+      records.resize(present);
+      is_whole = false;
+    }
+    const std::vector<Node> children = PlaceChildren(node, records);
     waiting.insert(waiting.end(), children.rbegin(), children.rend());
   }
+  return is_whole;
 }
 
 void ObjectTreeBuilder::Delete(world::Entity instance) const {
@@ -170,6 +183,10 @@ ObjectTreeBuilder::Records ObjectTreeBuilder::GetShownRecords(const std::vector<
 std::optional<world::Entity> ObjectTreeBuilder::FindRoot(world::Entity instance) const {
   const auto* root = instance.TryGet<world::ObjectTreeRoot>();
   return root ? world_.GetByUUID(root->id) : std::nullopt;
+}
+
+bool ObjectTreeBuilder::HasRoomFor(std::size_t entity_count) const {
+  return world_.view<util::UUID>().size() + entity_count <= kMaxEntities;
 }
 
 void ObjectTreeBuilder::DeleteTree(world::Entity root) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <vector>
 
@@ -22,8 +23,9 @@ class ObjectTreeBuilder {
 
   // Builds the tree of an instance entity, or brings it in line with the records. What is right already is left alone
   // and unmarked, so that the renderer's work and the user's selection outlast an edit. `changed_definitions` are those
-  // whose children, at any depth, may no longer be what the tree shows.
-  void Update(world::Entity instance, const DefinitionIds& changed_definitions) const;
+  // whose children, at any depth, may no longer be what the tree shows. False when parts are missing, because the world
+  // has no room for them.
+  bool Update(world::Entity instance, const DefinitionIds& changed_definitions) const;
   // Deletes the tree of an instance entity, if it has one.
   void Delete(world::Entity instance) const;
 
@@ -38,6 +40,7 @@ class ObjectTreeBuilder {
   std::vector<Node> PlaceChildren(const Node& parent, const Records& records) const;
   Records GetShownRecords(const std::vector<DefinitionId>& path) const;
   std::optional<world::Entity> FindRoot(world::Entity instance) const;
+  bool HasRoomFor(std::size_t entity_count) const;
   void DeleteTree(world::Entity root) const;
 
   world::World& world_;

@@ -9,6 +9,7 @@
 #include "apisketchup/Messages.h"
 #include "geometry/ReplaceMesh.h"
 #include "world/World.h"
+#include "world/app/Notifications.h"
 #include "world/scene/LightSelection.h"
 #include "world/scene/Object.h"
 #include "world/sketchup/SketchUpModel.h"
@@ -307,6 +308,7 @@ void SketchUpGeometryManager::Clear() {
   while (!tables_.definitions.empty()) DeleteComponentDefinition(tables_.definitions.begin()->first);
   tables_.hidden_layers.clear();
   lights_.Clear();
+  has_reported_size_ = false;
 
   if (auto* model = world_.ctx().find<world::SketchUpModel>()) {
     world_.DeleteEntityByUUID(model->mesh_id);
@@ -381,11 +383,18 @@ void SketchUpGeometryManager::RebuildTrees() {
   world_.clear<OutdatedTree>();
 
   lights_.ForgetLivingLights();
+  bool is_whole = true;
   for (const world::Entity instance : outdated) {
     const auto definition = tables_.FindDefinition(instance.Get<Instance>().definition_id);
     instance.EmplaceOrReplace<world::SketchUpComponentDefinitionEntityRef>(definition ? definition->Get<util::UUID>()
                                                                                       : util::UUID(0));
-    trees_.Update(instance, changed);
+    is_whole &= trees_.Update(instance, changed);
+  }
+  if (!is_whole && !std::exchange(has_reported_size_, true)) {
+    constexpr const char* kTooLarge =
+        "The model has more groups and components than the render can hold. Some are left out.";
+    spdlog::error(kTooLarge);
+    world::DisplayErrorNotification(world_, kTooLarge);
   }
 }
 

@@ -75,6 +75,7 @@ class SketchUpGeometryManager {
   InstanceLights lights_;
   ObjectTreeBuilder trees_;
   std::unordered_map<world::SketchUpInstanceOrGroupId, world::Entity> top_level_instances_;  // without Skatter's copies
+  bool has_reported_size_ = false;
 
   // Since the last `Rebuild`.
   std::unordered_map<DefinitionId, ChildRecords> edited_children_;
