@@ -82,6 +82,19 @@ ImageVariant AggregateImageCache::Get(const util::Path& path) const {
   return std::monostate();
 }
 
+void AggregateImageCache::Put(const util::Path& path, const ImageVariant& image) {
+  const auto put = [&]<class ImageT>(ImageCache<ImageT>& cache) {
+    if (const auto* pixels = std::get_if<std::shared_ptr<const ImageT>>(&image)) {
+      cache.Put(path, *pixels);
+    } else {
+      cache.Remove(path);
+    }
+  };
+  put(*byte_cache);
+  put(*float_cache);
+  put(*half_cache);
+}
+
 bool AggregateImageCache::HasFileChanged(const util::Path& path) const {
   std::optional<FileStamp> cached;
   {

@@ -253,17 +253,9 @@ ImageVariant ImageLoader::LoadFromCacheOrDisk(const util::Path& path) const {
     loaded = IsExr(path) || IsHdr(path) ? LoadLdrFromDisk(path) : LoadExrFromDisk(path);
   }
 
-  // The file may have had the other depth before, and the caches of both depths are asked.
   ImageVariant image = ToImage(loaded);
-  if (const auto* floats = std::get_if<std::shared_ptr<const Image<float>>>(&image)) {
-    cache.float_cache->Put(path, *floats);
-    cache.byte_cache->Remove(path);
-  } else if (const auto* bytes = std::get_if<std::shared_ptr<const Image<unsigned char>>>(&image)) {
-    cache.byte_cache->Put(path, *bytes);
-    cache.float_cache->Remove(path);
-  } else {
-    return image;
-  }
+  if (std::holds_alternative<std::monostate>(image)) return image;
+  cache.Put(path, image);
   cache.RememberFile(path, *stamp);
   return image;
 }

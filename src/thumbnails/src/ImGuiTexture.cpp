@@ -127,12 +127,14 @@ void DrawThumbnail(const std::shared_ptr<const ImGuiTexture>& texture, const cgm
 
   ImGui::PushStyleColor(ImGuiCol_ChildBg, IM_COL32_WHITE);
   ImGui::PushStyleVar(ImGuiStyleVar_ChildRounding, rounding);
-  if (ImGui::BeginChild("Thumbnail", {box.width, box.height}, true, ImGuiWindowFlags_NoScrollbar)) {
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {0, 0});
+  if (ImGui::BeginChild("Thumbnail", {box.width, box.height}, true,
+                        ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse)) {
     ImGui::SetCursorPos({std::max(0.0f, (box.width - drawn.x) / 2), std::max(0.0f, (box.height - drawn.y) / 2)});
     ImGui::Image(texture->GetImTextureId(), drawn);
   }
   ImGui::EndChild();
-  ImGui::PopStyleVar();
+  ImGui::PopStyleVar(2);
   ImGui::PopStyleColor();
 }
 

@@ -65,6 +65,11 @@ ImTextureCache::TexturePtr ImTextureCache::GetImage(const std::string& name) con
   return found == textures_.end() ? nullptr : found->second;
 }
 
+ImTextureCache::TexturePtr ImTextureCache::GetResource(const std::string& resource_path) {
+  const TexturePtr known = GetImage(resource_path);
+  return known ? known : AddFromResource(resource_path);
+}
+
 ImTextureCache::TexturePtr ImTextureCache::GetIcon(const std::string& resource_path, int size) {
   if (size < 1) return nullptr;
   const std::string name = fmt::format("{}@{}", resource_path, size);

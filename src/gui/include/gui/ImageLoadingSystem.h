@@ -5,7 +5,8 @@
 
 namespace gui {
 
-// Reads image files in the background for the textures and images that ask for one (world::ImageLoadRequest).
+// Reads image files in the background for the textures and images that ask for one (world::ImageLoadRequest,
+// world::ReloadImageTexture).
 class ImageLoadingSystem final : public ISystem {
  public:
   void OnInit(world::World&) override {}

@@ -1,5 +1,6 @@
 #include "asset_manager/AssetDrag.h"
 
+#include "assetlibrary/ConfigureTask.h"
 #include "style/ImGui.h"
 #include "world/World.h"
 
@@ -29,6 +30,12 @@ bool IsAssetDragged(asslib::AssetType type) {
 
 asslib::AssetPtr AcceptAssetDrop(const world::World& world, asslib::AssetType type) {
   return ImGui::AcceptDragDropPayload(GetPayloadType(type)) ? world.ctx().get<DraggedAsset>().asset : nullptr;
+}
+
+void ApplyDroppedAsset(world::World& world, world::Entity entity, asslib::AssetType type) {
+  if (!ImGui::BeginDragDropTarget()) return;
+  if (const auto asset = AcceptAssetDrop(world, type)) asslib::SubmitAssetConfigureTask(world, entity, asset);
+  ImGui::EndDragDropTarget();
 }
 
 }  // namespace gui

@@ -14,8 +14,7 @@ constexpr char kTitle[] = "About Lumentide";
 
 void DrawPicture(thumbnails::ImTextureCache& textures) {
   constexpr char kPicture[] = "resources/icons/about.png";
-  auto picture = textures.GetImage(kPicture);
-  if (!picture) picture = textures.AddFromResource(kPicture);
+  const auto picture = textures.GetResource(kPicture);
   if (!picture) return;
 
   const auto [width, height] = picture->GetSize();

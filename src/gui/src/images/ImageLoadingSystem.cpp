@@ -9,8 +9,10 @@
 #include <string>
 
 #include "images/NormalMapOwner.h"
+#include "imaging/ImageCache.h"
 #include "imaging/ImageLoader.h"
 #include "thumbnails/Thumbnail.h"
+#include "world/FindWith.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
@@ -19,33 +21,27 @@
 #include "world/images/MissingImages.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
+#include "world/materials/TextureInputs.h"
 #include "world/systems/TaskSystem.h"
 
 namespace gui {
 namespace {
 
-imaging::ImageVariant Load(const std::shared_ptr<imaging::AggregateImageCache>& cache, const util::Path& path) {
-  imaging::ImageVariant image = imaging::ImageLoader(cache).LoadFromCacheOrDisk(path);
+using Cache = std::shared_ptr<imaging::AggregateImageCache>;
+using LoadPixels = imaging::ImageVariant (*)(const Cache& cache, const world::DiskImageRef& file);
+using UseImage = void (*)(world::World& world, world::Entity entity, const world::ImageData& image);
+
+imaging::ImageVariant Load(const Cache& cache, const world::DiskImageRef& file) {
+  imaging::ImageVariant image = imaging::ImageLoader(cache).LoadFromCacheOrDisk(file.disk_path);
   if (std::holds_alternative<std::monostate>(image)) throw std::runtime_error("Failed to load image from disk");
   return image;
 }
 
-bool HasSingleValues(const world::Texture& texture) {
-  switch (texture.type) {
-    case world::TextureType::kFloatCheckers:
-    case world::TextureType::kFloatConstant:
-    case world::TextureType::kFloatImage:
-    case world::TextureType::kFloatMix:
-    case world::TextureType::kFloatPerlinNoise:
-      return true;
-    case world::TextureType::kCheckers:
-    case world::TextureType::kConstant:
-    case world::TextureType::kImage:
-    case world::TextureType::kMix:
-    case world::TextureType::kPerlinNoise:
-      return false;
-  }
-  return false;
+// Whatever the cache thinks of the file. It keeps the old pixels when there are no new ones.
+imaging::ImageVariant Reload(const Cache& cache, const world::DiskImageRef& file) {
+  const imaging::ImageVariant image = Load(imaging::AggregateImageCache::MakeNullCache(), file);
+  for (const util::Path& key : {file.path, file.disk_path}) cache->Put(key, image);
+  return image;
 }
 
 // The texture becomes one of the other image kind's defaults that shows a new image entity.
@@ -86,7 +82,30 @@ std::optional<world::Entity> FinishLoad(world::World& world, util::UUID id, util
   return entity;
 }
 
-using UseImage = void (*)(world::World& world, world::Entity entity, const world::ImageData& image);
+// Reads the pixels of `image` in the background, and then hands it to `use` with the entity.
+void StartLoad(world::World& world, world::Entity entity, const char* task_name, world::ImageData image,
+               LoadPixels load_pixels, UseImage use) {
+  const util::UUID id = entity.Get<util::UUID>();
+  const util::UUID load;
+  entity.EmplaceOrReplace<world::ImageLoadInProgress>(load);
+  const auto file = std::get<world::DiskImageRef>(image.source);
+  const auto result = std::make_shared<world::ImageData>(std::move(image));
+  world.ctx().get<world::TaskSystemRef>().SubmitTask({
+      .name = task_name,
+      .work = [cache = world::GetImageCache(world), file, result,
+               load_pixels] { result->image = load_pixels(cache, file); },
+      .cancellable_work = {},
+      .on_success =
+          [&world, id, load, result, use] {
+            if (const auto target = FinishLoad(world, id, load)) use(world, *target, *result);
+          },
+      .on_failure =
+          [&world, id, load, file](const std::string& error) {
+            if (!FinishLoad(world, id, load)) return;
+            world::DisplayErrorNotification(world, fmt::format("Failed to load image '{}': {}", file.disk_path, error));
+          },
+  });
+}
 
 template <class Component>
 void StartLoads(world::World& world, const char* task_name, UseImage use) {
@@ -94,28 +113,17 @@ void StartLoads(world::World& world, const char* task_name, UseImage use) {
     const world::Entity entity = world.GetEntity(entity_id);
     const util::Path path = entity.Get<world::ImageLoadRequest>().path;
     entity.Remove<world::ImageLoadRequest>();
-    if (path.IsEmpty()) continue;
-
-    const util::UUID id = entity.Get<util::UUID>();
-    const util::UUID load;
-    entity.EmplaceOrReplace<world::ImageLoadInProgress>(load);
-    const auto image = std::make_shared<imaging::ImageVariant>();
-    world.ctx().get<world::TaskSystemRef>().SubmitTask({
-        .name = task_name,
-        .work = [cache = world::GetImageCache(world), path, image] { *image = Load(cache, path); },
-        .cancellable_work = {},
-        .on_success =
-            [&world, id, load, path, image, use] {
-              const world::ImageData data{*image, world::DiskImageRef{path, path}, std::nullopt};
-              if (const auto entity = FinishLoad(world, id, load)) use(world, *entity, data);
-            },
-        .on_failure =
-            [&world, id, load, path](const std::string& error) {
-              if (!FinishLoad(world, id, load)) return;
-              world::DisplayErrorNotification(world, fmt::format("Failed to load image '{}': {}", path, error));
-            },
-    });
+    if (!path.IsEmpty()) StartLoad(world, entity, task_name, {{}, world::DiskImageRef{path, path}, {}}, Load, use);
   }
+}
+
+void StartReloads(world::World& world) {
+  for (const auto [entity, texture] : world.view<const world::Texture, const world::ReloadImageTexture>().each()) {
+    const auto image = world::FindWith<world::ImageData>(world, GetTextureInputs(texture).image_id);
+    if (!image || !std::holds_alternative<world::DiskImageRef>(image->Get<world::ImageData>().source)) continue;
+    StartLoad(world, *image, "Reload image", image->Get<world::ImageData>(), Reload, ReplacePixels);
+  }
+  world.clear<world::ReloadImageTexture>();
 }
 
 }  // namespace
@@ -123,6 +131,7 @@ void StartLoads(world::World& world, const char* task_name, UseImage use) {
 void ImageLoadingSystem::OnUpdate(world::World& world) {
   StartLoads<world::Texture>(world, "Load image texture", ShowInTexture);
   StartLoads<world::ImageData>(world, "Load image", ReplacePixels);
+  StartReloads(world);
 }
 
 bool QueueMissingImageFileReplacement(world::World& world, const util::Path& missing, const util::Path& replacement) {

@@ -17,12 +17,15 @@
 #include "main_window/PanelRequests.h"
 #include "main_window/Splitters.h"
 #include "main_window/Toolbar.h"
+#include "scene_editor/SceneEditor.h"
+#include "scene_editor/lights/IesProfiles.h"
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
 #include "viewport/ImViewport.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/materials/Material.h"
+#include "world/materials/MaterialRequests.h"
 #include "world/scene/LightSelection.h"
 
 namespace gui {
@@ -72,9 +75,11 @@ ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::Aggrega
       popups_(std::make_unique<ImPopups>()) {
   world.ctx().emplace<world::SelectedLights>();
   world.ctx().emplace<world::SelectedMaterial>();
+  world.ctx().emplace<world::MaterialPreviewMode>(world::MaterialPreviewMode::kDisabled);
   // These take their places from the layout alone.
   for (const char* window : {"Debug##Default", "Render Viewport", "Scene Editor", "Asset Manager"})
     ImGui::ClearWindowSettings(window);
+  if (world.ctx().get<config::AppSettings>().layout_show_scene_editor) world.ctx().emplace<ShowSceneEditor>();
   if (world.ctx().get<config::AppSettings>().layout_show_asset_manager) world.ctx().emplace<ShowAssetManager>();
 }
 
@@ -90,6 +95,7 @@ void ImMainWindow::Draw() {
   const float menu_bar_height = ImGui::GetFrameHeight();
   const float toolbar_height = DrawToolbar(world_, viewport_->CanSaveResult(), menu_bar_height);
   TakeFileDialogResults(world_);
+  ResolvePendingIesImport(world_);
 
   DrawPanels(menu_bar_height + toolbar_height);
 
@@ -133,6 +139,10 @@ void ImMainWindow::DrawPanels(float top) {
                           .right_panel_ratio = right_panel_ratio_,
                           .bottom_panel_ratio = bottom_panel_ratio_});
 
+  if (context.contains<ShowSceneEditor>()) {
+    PlaceNextWindow(layout.right_panel);
+    DrawSceneEditor(world_, kPanelFlags);
+  }
   PlaceNextWindow(layout.viewport);
   viewport_->Draw();
   if (context.contains<ShowAssetManager>()) {

@@ -19,8 +19,7 @@ void ImSplashScreen::Draw(world::World& world, int message) {
       ImGuiWindowFlags_NoCollapse | ImGuiWindowFlags_AlwaysAutoResize | ImGuiWindowFlags_NoSavedSettings;
 
   auto& textures = world.ctx().get<thumbnails::ImTextureCache>();
-  auto picture = textures.GetImage(kPicture);
-  if (!picture) picture = textures.AddFromResource(kPicture);
+  const auto picture = textures.GetResource(kPicture);
   if (!picture) return spdlog::error("Failed to load splash image.");
 
   // As large as the rest of the interface, if the window has room for that.

@@ -17,6 +17,9 @@ struct ShowAgentConnectDialog {};
 struct ShowViewportDebugWindow {};
 struct ShowImGuiDemoWindow {};
 
+// Present while the scene editor shows ids and matrices.
+struct ShowEntityDebugInfo {};
+
 // Requests: the scene editor shows this part of the scene.
 struct SelectCameraTabRequest {};
 struct SelectEnvironmentTabRequest {};

@@ -147,6 +147,14 @@ void ImTwoColumnLayout::DrawBoolReadOnly(const char* label, bool value, const ch
   });
 }
 
+void ImTwoColumnLayout::DrawMatrixReadOnly(const char* label, const cgmath::Affine3d& transform) {
+  DrawRow(label, nullptr, [&] { DrawMatrix3x4ReadOnly(transform); });
+}
+
+bool ImTwoColumnLayout::DrawMatrix(const char* label, cgmath::Affine3d& transform) {
+  return DrawEditRow(*this, label, nullptr, [&] { return DrawMatrix3x4(transform); });
+}
+
 void SetSliderTooltip() {
   if (!ImGui::BeginItemTooltip()) return;
   ImGui::BulletText("Left mouse button drag the value.");

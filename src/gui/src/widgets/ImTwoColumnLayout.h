@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "cgmath/Affine3d.h"
 #include "cgmath/Color.h"
 #include "cgmath/Tuple.h"
 #include "util/Path.h"
@@ -49,6 +50,9 @@ class ImTwoColumnLayout {
   void DrawDouble2ReadOnly(const char* label, double a, double b, const char* format, const char* tooltip = nullptr);
   void DrawColorReadOnly(const char* label, cgmath::RgbColor<float> color, const char* tooltip = nullptr);
   void DrawBoolReadOnly(const char* label, bool value, const char* tooltip = nullptr);
+  void DrawMatrixReadOnly(const char* label, const cgmath::Affine3d& transform);
+  // True on a change.
+  bool DrawMatrix(const char* label, cgmath::Affine3d& transform);
 
  private:
   bool BeginRow(const char* label, const char* tooltip);

@@ -70,9 +70,13 @@ void SceneEditorLayout::AddHeader(const char* text) {
 }
 
 void SceneEditorLayout::AddImmutableText(const char* label, const std::string& text, const char* tooltip) {
+  AddLabel(label, tooltip);
+  DrawReadOnlyTextBox(text);
+}
+
+void SceneEditorLayout::AddLabel(const char* label, const char* tooltip) {
   DrawLabel(label, tooltip);
   ImGui::SetNextItemWidth(-FLT_MIN);
-  DrawReadOnlyTextBox(text);
 }
 
 void SceneEditorLayout::AddSpacing(float height) {

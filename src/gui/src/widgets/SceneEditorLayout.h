@@ -6,6 +6,7 @@
 #include "style/Scopes.h"
 #include "widgets/Card.h"
 #include "widgets/EnumSelectors.h"
+#include "widgets/ReadOnlyFields.h"
 #include "widgets/ValueWidgets.h"
 
 namespace gui {
@@ -38,6 +39,14 @@ class SceneEditorLayout {
 
   void AddHeader(const char* text);
   void AddImmutableText(const char* label, const std::string& text, const char* tooltip = nullptr);
+  template <class Id>
+  void AddCopyableId(const char* label, Id id) {
+    AddLabel(label);
+    DrawCopyableId(id);
+    AddSpacing();
+  }
+  // For a control of the caller's, which gets the full width.
+  void AddLabel(const char* label, const char* tooltip = nullptr);
   void AddSpacing(float height = 0);
 
   bool AddFloatSlider(FloatSliderParams&& params);

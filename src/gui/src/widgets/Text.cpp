@@ -1,9 +1,5 @@
 #include "widgets/Text.h"
 
-#include <imgui_internal.h>
-
-#include <algorithm>
-
 #include "style/Colors.h"
 #include "style/ImGui.h"
 #include "style/Scopes.h"
@@ -43,17 +39,16 @@ void DrawWrappedText(std::string_view text, ImU32 color) {
   ImGui::PopTextWrapPos();
 }
 
-void DrawShortenedText(std::string_view text, float max_width) {
-  ImGuiWindow* window = ImGui::GetCurrentWindow();
-  if (window->SkipItems) return;
-
-  const char* end = text.data() + text.size();
-  const ImVec2 needed = ImGui::CalcTextSize(text.data(), end);
-  const ImVec2 from(window->DC.CursorPos.x, window->DC.CursorPos.y + window->DC.CurrLineTextBaseOffset);
-  const ImRect box(from, {from.x + std::min(needed.x, std::max(max_width, 0.0f)), from.y + ImGui::GetFontSize()});
-  ImGui::ItemSize(box.GetSize(), 0);
-  if (!ImGui::ItemAdd(box, 0)) return;
-  ImGui::RenderTextEllipsis(window->DrawList, box.Min, box.Max, box.Max.x, box.Max.x, text.data(), end, &needed);
+std::string Shorten(std::string_view text, float max_width) {
+  const std::string_view line = text.substr(0, text.find('\n'));
+  const auto get_fitting = [line](float width) {
+    const char* rest = line.data();
+    if (line.empty()) return line;
+    ImGui::GetFont()->CalcTextSizeA(ImGui::GetFontSize(), width, 0, line.data(), line.data() + line.size(), &rest);
+    return std::string_view(line.data(), rest);
+  };
+  if (get_fitting(max_width + 1) == text) return std::string(text);
+  return std::string(get_fitting(max_width - ImGui::CalcTextSize("…").x)) + "…";
 }
 
 void DrawWarningSign(const char* message) {

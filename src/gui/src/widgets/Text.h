@@ -2,6 +2,7 @@
 
 #include <imgui.h>
 
+#include <string>
 #include <string_view>
 
 #include "style/Colors.h"
@@ -21,8 +22,8 @@ void DrawHeaderRule();
 
 void DrawWrappedText(std::string_view text, ImU32 color = colors::kText);
 
-// A name of any length: where it needs more than `max_width`, it ends in an ellipsis.
-void DrawShortenedText(std::string_view text, float max_width);
+// A name of any length as one line: where it needs more room, it ends in an ellipsis.
+std::string Shorten(std::string_view text, float max_width);
 
 // A yellow sign that tells its message to the pointer. The next item follows on the same line.
 void DrawWarningSign(const char* message);

@@ -89,6 +89,8 @@ class AggregateImageCache {
 
   // Looks for a byte image first, then for a float and a half one.
   ImageVariant Get(const util::Path& path) const;
+  // Takes the place of what the path stood for, in whichever depth.
+  void Put(const util::Path& path, const ImageVariant& image);
 
   // Whether the file is no longer the one that was read into the cache. False for images that came from elsewhere, and
   // for files that are gone.

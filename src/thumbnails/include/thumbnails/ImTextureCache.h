@@ -27,6 +27,8 @@ class ImTextureCache {
 
   // Null when there is none.
   TexturePtr GetImage(const std::string& name) const;
+  // Added when it is first asked for.
+  TexturePtr GetResource(const std::string& resource_path);
   // A resource as a white square of this many pixels, whose shape is its alpha. Made when it is first asked for.
   TexturePtr GetIcon(const std::string& resource_path, int size);
 

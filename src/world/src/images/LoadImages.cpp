@@ -20,14 +20,6 @@ namespace {
 
 bool HasPixels(const imaging::ImageVariant& image) { return !std::holds_alternative<std::monostate>(image); }
 
-void PutIntoCache(imaging::AggregateImageCache& cache, const util::Path& key, const imaging::ImageVariant& image) {
-  if (const auto* bytes = std::get_if<std::shared_ptr<const imaging::Image<unsigned char>>>(&image)) {
-    cache.byte_cache->Put(key, *bytes);
-  } else if (const auto* floats = std::get_if<std::shared_ptr<const imaging::Image<float>>>(&image)) {
-    cache.float_cache->Put(key, *floats);
-  }
-}
-
 util::Path GetDiskPath(const ImageData& image) {
   const auto* disk = std::get_if<DiskImageRef>(&image.source);
   return disk ? disk->disk_path : util::Path();
@@ -45,7 +37,7 @@ imaging::ImageVariant Load(const ImageData& image, const std::shared_ptr<imaging
   if (!disk_path.IsEmpty() && disk_path != key) {
     auto loaded = loader.LoadFromCacheOrDisk(disk_path);
     if (HasPixels(loaded)) {
-      PutIntoCache(*cache, key, loaded);
+      cache->Put(key, loaded);
       return loaded;
     }
   }

@@ -77,6 +77,24 @@ struct GetInputs {
 
 TextureInputs GetTextureInputs(const Texture& texture) { return std::visit(GetInputs(), texture.data); }
 
+bool HasSingleValues(const Texture& texture) {
+  switch (texture.type) {
+    case TextureType::kFloatCheckers:
+    case TextureType::kFloatConstant:
+    case TextureType::kFloatImage:
+    case TextureType::kFloatMix:
+    case TextureType::kFloatPerlinNoise:
+      return true;
+    case TextureType::kCheckers:
+    case TextureType::kConstant:
+    case TextureType::kImage:
+    case TextureType::kMix:
+    case TextureType::kPerlinNoise:
+      return false;
+  }
+  return false;
+}
+
 void Texture::Init(TextureType new_type, World& world) { *this = Texture(MakeTextureData(new_type, world)); }
 
 Entity CreateTextureEntity(World& world, const Texture& texture) { return CreateEntityWith(world, texture); }

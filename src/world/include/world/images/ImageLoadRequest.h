@@ -10,6 +10,9 @@ struct ImageLoadRequest {
   util::Path path;
 };
 
+// Tag on an image texture: its image is to be read from its file anew. The texture keeps its settings.
+struct ReloadImageTexture {};
+
 // The file is being read. When several were asked for, this is the newest load, and only its result counts.
 struct ImageLoadInProgress {
   util::UUID load;

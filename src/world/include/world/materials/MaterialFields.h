@@ -4,6 +4,7 @@
 #include <string_view>
 #include <variant>
 
+#include "world/Fields.h"
 #include "world/materials/Material.h"
 
 // What can be edited in each kind of material: one table a kind, read by the documents, the editor and the agent tools.
@@ -54,6 +55,10 @@ struct MaterialField {
   std::variant<TextureField<M>, FloatField<M>, IntField<M>, BoolField<M>, ColorField<M>, TupleField<M>> value;
   std::string_view description;
 };
+
+// Of what all kinds have.
+inline constexpr Range kNormalStrengthRange{0, 5};
+inline constexpr Range kEmissionPowerRange{0, 1000};  // watts
 
 namespace detail {
 

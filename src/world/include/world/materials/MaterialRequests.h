@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <set>
 #include <string>
 
@@ -9,6 +10,9 @@ namespace world {
 
 // Renders a small picture of the material, which becomes the entity's thumbnail.
 struct MaterialPreviewRequest {};
+
+// Context value, made by the main window: whether the editor offers such pictures.
+enum class MaterialPreviewMode : std::uint32_t { kEnabled = 0, kDisabled = 1 };
 
 // Puts the material, as it is now, into the user's library.
 struct MaterialSaveRequest {

@@ -14,4 +14,7 @@ struct TextureInputs {
 
 TextureInputs GetTextureInputs(const Texture& texture);
 
+// Whether it is one of the "float" kinds.
+bool HasSingleValues(const Texture& texture);
+
 }  // namespace world
