@@ -57,6 +57,25 @@ class ImageLoading : public testing::Test {
   gui::ImageLoadingSystem system;
 };
 
+TEST_F(ImageLoading, ReloadsAnImageAndLeavesItsTextureAlone) {
+  const util::Path path = WriteImage("a.png", 3);
+  const world::Entity image = CreateImageEntity(world, {{}, world::DiskImageRef{"as/stored.png", path}, {}});
+  const world::ImageTexture settings{.image_id = image.Get<util::UUID>(), .mapping = world::BoxMapping()};
+  const world::Entity texture = CreateTextureEntity(world, settings);
+  for (const int size : {3, 5}) {
+    WriteImage("a.png", size);
+    world.clear<world::Dirty>();
+    texture.Emplace<world::ReloadImageTexture>();
+    Finish();
+
+    EXPECT_EQ(GetWidth(settings.image_id), size);
+    EXPECT_EQ(world::GetImageCache(world)->Get("as/stored.png"), image.Get<world::ImageData>().image);
+    EXPECT_TRUE(image.Has<world::Dirty>());
+    ASSERT_FALSE(texture.Has<world::ReloadImageTexture>());
+  }
+  EXPECT_EQ(texture.Get<world::Texture>(), world::Texture(settings));
+}
+
 TEST_F(ImageLoading, TurnsATextureIntoTheImage) {
   const world::Entity color = CreateConstantTextureEntity(world, {1, 0, 0});
   const world::Entity value = CreateFloatConstantTextureEntity(world, 1);

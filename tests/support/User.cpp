@@ -56,6 +56,14 @@ std::optional<ScreenControl> FindToTheRight(const std::vector<ScreenControl>& co
   return nearest;
 }
 
+// The first one that is drawn under the label.
+std::optional<ScreenControl> FindBelow(const std::vector<ScreenControl>& controls, const ScreenControl& label) {
+  const auto found = std::ranges::find_if(controls, [&](const ScreenControl& control) {
+    return control.window == label.window && control.place.Min.y >= label.place.Max.y;
+  });
+  return found == controls.end() ? std::nullopt : std::optional(*found);
+}
+
 ScreenControl FindControlOf(const std::vector<ScreenControl>& controls, const ScreenText& text) {
   std::optional<ScreenControl> smallest;
   for (const ScreenControl& control : controls) {
@@ -98,6 +106,7 @@ std::optional<User::Found> User::FindInSight(const Control& wanted) {
   if (wanted.index >= std::ssize(matches)) return std::nullopt;
 
   std::optional<ScreenControl> match = matches[static_cast<std::size_t>(wanted.index)];
+  if (wanted.below) match = FindBelow(controls, *match);
   for (int i = 0; match && i < wanted.skip; ++i) match = FindToTheRight(controls, *match, match->place.Max.x);
   if (!match) return std::nullopt;
   const ImRect& place = match->place;

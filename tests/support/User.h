@@ -27,9 +27,17 @@ struct Control {
     return control;
   }
 
+  // In the scene editor a label stands over its row: `Control("Power").Below()` is the first control there.
+  Control Below() const {
+    Control control = *this;
+    control.below = true;
+    return control;
+  }
+
   std::string label;
   int index;  // among those of this label that are in sight
   int skip = 0;
+  bool below = false;
 };
 
 // Somebody at an interface that is drawn into memory. Scrolls to what isn't in sight, and throws with a list of what

@@ -16,6 +16,7 @@
 #include "world/app/UiAutomation.h"
 #include "world/app/ViewportCamera.h"
 #include "world/materials/Material.h"
+#include "world/materials/MaterialRequests.h"
 #include "world/rendering/Picking.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/sketchup/SketchUpMaterial.h"
@@ -90,6 +91,13 @@ void DrawDebugMenu(world::World& world) {
   if (!ImGui::BeginMenu("Debug")) return;
   DrawFlagItem<ShowViewportDebugWindow>(world, "Viewport Debug Window");
   DrawFlagItem<ShowImGuiDemoWindow>(world, "ImGui Demo");
+  ImGui::Separator();
+  auto& previews = world.ctx().get<world::MaterialPreviewMode>();
+  const bool enabled = previews == world::MaterialPreviewMode::kEnabled;
+  if (ImGui::MenuItem("Enable Material Previews", nullptr, enabled)) {
+    previews = enabled ? world::MaterialPreviewMode::kDisabled : world::MaterialPreviewMode::kEnabled;
+  }
+  DrawFlagItem<ShowEntityDebugInfo>(world, "Display Entity Debug Info");
   ImGui::Separator();
   if (ImGui::MenuItem("Dump Shader Graphs")) {
     world.ctx().emplace<world::DumpShaderGraphsInDotFormatRequest>(config::AppGlobals::GetShaderGraphDotFileDir());

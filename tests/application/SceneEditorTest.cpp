@@ -1,0 +1,118 @@
+#include "WindowTest.h"
+#include "scene_editor/Sections.h"
+#include "world/materials/Material.h"
+#include "world/rendering/RenderMethodData.h"
+#include "world/scatter/ScatterSources.h"
+#include "world/scene/Camera.h"
+#include "world/scene/Environment.h"
+#include "world/scene/Light.h"
+#include "world/scene/Mesh.h"
+#include "world/scene/Object.h"
+
+namespace application {
+namespace {
+
+using Section = gui::SceneEditorSection;
+
+// A white floor under a white sky, seen from above. What the editor does shows in its middle.
+class SceneEditor : public WindowTest {
+ protected:
+  SceneEditor() {
+    GetWorld().ctx().erase<world::SceneImportRequest>();
+    user.Wait(1);
+    world::World& world = GetWorld();
+    floor = CreateObjectEntity(world, {.mesh_id = AddSquare(10, AddMaterial("Floor", {1, 1, 1})),
+                                       .object_to_world = cgmath::kIdentityTransform});
+    CreateCameraEntity(world, {.resolution = {100, 100}, .look_at = {{0, 0, 2}, {0, 0, 0}, {0, 1, 0}}});
+    CreateRenderMethodEntity(world, {.samples_per_pixel = 1});
+    CreateEnvironmentEntity(world, {});
+  }
+
+  util::UUID AddMaterial(const std::string& name, cgmath::RgbColor<float> color) {
+    world::Material material{.color_id = CreateConstantTextureEntity(GetWorld(), color).Get<util::UUID>()};
+    material.Init(world::MaterialType::kPBR, GetWorld());
+    return CreateMaterialEntity(GetWorld(), name, material).Get<util::UUID>();
+  }
+
+  util::UUID AddSquare(float half, util::UUID material) {
+    const world::TriangleMesh square{.vertex = {{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}},
+                                     .index = {{0, 1, 2}, {0, 2, 3}},
+                                     .triangle_material = {material, material}};
+    return CreateMeshEntity(GetWorld(), {std::make_shared<const world::TriangleMesh>(square)}).Get<util::UUID>();
+  }
+
+  void Open(Section section) { GetWorld().ctx().insert_or_assign(gui::SceneEditorSelection{section}); }
+
+  // The channels that are bright in the middle of the picture: "rgb" is white, "" black.
+  std::string GetColor() {
+    const auto [left, top, width, height] = GetRenderResult(GetContext<world::ViewportCamera>());
+    const auto capture = user.Play({}, true);
+    const auto [columns, rows] = capture->framebuffer_size;
+    const int x = static_cast<int>(left + width / 2);
+    const int y = rows - 1 - static_cast<int>(top + height / 2);
+    const auto [r, g, b, a] = capture->pixels.at(static_cast<std::size_t>(y * columns + x));
+    return std::string(r > 120 ? "r" : "") + (g > 120 ? "g" : "") + (b > 120 ? "b" : "");
+  }
+
+  void Await(const std::string& color) {
+    SCOPED_TRACE("waiting for '" + color + "'");
+    EXPECT_NO_THROW(user.WaitFor([&] { return GetColor() == color; }));
+  }
+
+  world::Entity floor;
+};
+
+TEST_F(SceneEditor, ChangesThePictureFromEveryPage) {
+  WaitForPicture();
+  Await("rgb");
+
+  Open(Section::kCamera);
+  user.Enter(Control("Width").Below().Next(), "120");
+  user.WaitFor([&] { return GetContext<world::ViewportCamera>().render_result_size.width == 120; });
+
+  Open(Section::kMaterials);
+  user.Enter(Control("Color").Below().Next(2), "0");
+  Await("gb");
+
+  Open(Section::kEnvironment);
+  user.Enter(Control("Environment Color").Below().Next(), "0");
+  Await("b");
+
+  Open(Section::kPostProcessing);
+  user.Enter(Control("Exposure", 1).Below().Next(), "-10");
+  Await("");
+  user.Enter(Control("Exposure", 1).Below().Next(), "0");
+  Await("b");
+
+  CreateLightEntity(GetWorld(), "Sun",
+                    {.type = world::LightType::kDirectional,
+                     .data = world::DirectionalLight{.intensity = 3},
+                     .enabled = false,
+                     .mode = world::LightMode::kColor,
+                     .color = {0, 1, 0}},
+                    cgmath::kIdentityTransform);
+  Open(Section::kLights);
+  user.Click("On");
+  Await("gb");
+
+  // Red tiles, which that light leaves dark.
+  const world::Entity scatter = CreateScatterEntity(
+      GetWorld(), "Tiles",
+      {.enabled = false, .inputs = {{}, {.role = world::ScatterInputRole::kObject}}, .offset = 0.1f});
+  scatter.Get<world::ScatterSources>() = {
+      .inputs = scatter.Get<world::Scatter>().inputs,
+      .surfaces = {{.objects = {floor.Get<util::UUID>()}}},
+      .objects = {{.input_index = 1, .mesh_id = AddSquare(0.6f, AddMaterial("Tile", {1, 0, 0}))}},
+      .resolved = {true, true},
+      .version = 1};
+  Open(Section::kScatter);
+  user.Click("###Enabled");
+  Await("");
+
+  Open(Section::kRender);
+  user.Choose({Control("Render Method").Below(), "Albedo"});
+  Await("r");
+}
+
+}  // namespace
+}  // namespace application

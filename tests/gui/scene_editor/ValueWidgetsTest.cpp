@@ -1,0 +1,101 @@
+#include "../InterfaceTest.h"
+#include "widgets/ImTwoColumnLayout.h"
+#include "widgets/SceneEditorLayout.h"
+#include "widgets/SliderParts.h"
+
+namespace {
+
+using namespace gui;
+
+class ValueWidgets : public InterfaceTest {
+ protected:
+  // Draws the row in every frame, and counts the changes that it reports.
+  void Show(std::function<bool()> row) {
+    widgets = [this, row] {
+      ImGui::SetNextWindowPos({0, 100});
+      ImGui::SetNextWindowSize({400, 300});
+      ImGui::Begin("Rows");
+      changes += row();
+      ImGui::End();
+    };
+  }
+
+  const Control track = Control("Row").Below();
+  const Control box = track.Next();
+  const Control minus = track.Next(2);
+  const Control plus = track.Next(3);
+  float value = 0;
+  int changes = 0;
+};
+
+TEST_F(ValueWidgets, StepAndDragLogarithmically) {
+  EXPECT_FLOAT_EQ(detail::ValueToSliderPosition(0.5f, 1, 1000), 0.025f);
+  EXPECT_NEAR(detail::ValueToSliderPosition(31.62f, 1, 1000), 0.525f, 1e-4f);
+
+  Show([&] {
+    return SceneEditorLayout().AddFloatSlider({"Row", &value, 1, 1000, nullptr, "mm", SliderScale::kLogarithmic});
+  });
+  user.Click(plus);
+  EXPECT_EQ(user.ReadValue(box), "1.00 mm");
+  user.Click(minus);
+  EXPECT_EQ(value, 0);
+  user.Click(plus);
+  user.Click(plus, "Shift");
+  EXPECT_NEAR(value, 1.995f, 0.001f) << "a tenth of three decades";
+  user.Click(track);
+  EXPECT_NEAR(value, 26.4f, 1);
+  user.Drag(track, {200, 0});
+  EXPECT_FLOAT_EQ(value, 1000);
+}
+
+TEST_F(ValueWidgets, StepThroughEveryPercent) {
+  value = 0.51f;
+  Show([&] { return SceneEditorLayout().AddPercentageSlider({"Row", &value}); });
+  for (int percent = 52; percent <= 60; ++percent) {
+    user.Click(plus);
+    EXPECT_EQ(user.ReadValue(box), std::to_string(percent) + " %");
+  }
+  user.Click(minus, "Shift");
+  EXPECT_EQ(value, 0.5f);
+}
+
+// A render starts anew with each report.
+TEST_F(ValueWidgets, ReportAChangeOnceEvenIfTheValueComesBackRounded) {
+  using enum world::UiInputStepType;
+  Show([&] {
+    float shown = value + 0.001f;
+    const bool changed = SceneEditorLayout().AddFloatSlider({"Row", &shown, 0, 10});
+    if (changed) value = shown;
+    return changed;
+  });
+  const cgmath::Rectangle<float> place = user.Locate(track);
+  user.Play({{.type = kMove, .x = place.x + 50, .y = place.y + 5},
+             {.type = kButton, .down = true},
+             {.type = kWait, .frames = 10},
+             {.type = kButton, .down = false}});
+  EXPECT_EQ(changes, 1);
+  user.Enter(box, "7");
+  EXPECT_EQ(changes, 2);
+}
+
+TEST_F(ValueWidgets, BindTypedValuesInTwoColumns) {
+  cgmath::Tuple3<float> triple;
+  std::string choice = "a ##1";
+  const std::vector<std::string> choices = {"a ##1", "a ##2"};
+  Show([&] {
+    ImTwoColumnLayout layout;
+    bool changed = DrawFloatSlider(layout, "Slider", value, {0, 1}, nullptr, "m");
+    changed |= DrawFloat3Slider(layout, "Triple", triple, {-2, 2});
+    layout.DrawHeader("More");
+    changed |= DrawStringInput(layout, "Choice", choice, choices);
+    return changed;
+  });
+  user.Enter("Slider", "7");
+  EXPECT_EQ(user.ReadValue("Slider"), "1.00 m");
+  user.Enter(Control("Triple").Next(), "-7");
+  EXPECT_EQ(triple.y, -2);
+  user.Choose({"Choice", "a ##2"});
+  EXPECT_EQ(choice, "a ##2");
+}
+
+}  // namespace
