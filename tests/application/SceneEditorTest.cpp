@@ -1,6 +1,7 @@
 #include "WindowTest.h"
 #include "scene_editor/Sections.h"
 #include "world/materials/Material.h"
+#include "world/materials/Texture.h"
 #include "world/rendering/RenderMethodData.h"
 #include "world/scatter/ScatterSources.h"
 #include "world/scene/Camera.h"
@@ -18,11 +19,16 @@ using Section = gui::SceneEditorSection;
 class SceneEditor : public WindowTest {
  protected:
   SceneEditor() {
-    GetWorld().ctx().erase<world::SceneImportRequest>();
-    user.Wait(1);
+    WaitForPicture();
     world::World& world = GetWorld();
-    floor = CreateObjectEntity(world, {.mesh_id = AddSquare(10, AddMaterial("Floor", {1, 1, 1})),
-                                       .object_to_world = cgmath::kIdentityTransform});
+    for (const auto [id, object] : world.view<world::Object>().each()) {
+      object.visible = false;
+      world.GetEntity(id).MarkDirty();
+    }
+    const util::UUID floor_material = AddMaterial("Floor", {1, 1, 1});
+    world::SelectMaterial(world, floor_material);
+    floor = CreateObjectEntity(
+        world, {.mesh_id = AddSquare(10, floor_material), .object_to_world = cgmath::kIdentityTransform});
     CreateCameraEntity(world, {.resolution = {100, 100}, .look_at = {{0, 0, 2}, {0, 0, 0}, {0, 1, 0}}});
     CreateRenderMethodEntity(world, {.samples_per_pixel = 1});
     CreateEnvironmentEntity(world, {});
@@ -63,7 +69,6 @@ class SceneEditor : public WindowTest {
 };
 
 TEST_F(SceneEditor, ChangesThePictureFromEveryPage) {
-  WaitForPicture();
   Await("rgb");
 
   Open(Section::kCamera);

@@ -211,7 +211,7 @@ TEST_F(MaterialsPage, SavesAMaterialOnceTheFormIsFilled) {
   user.Click(Control("Category").Below());
   user.Type("Br");
   EXPECT_TRUE(user.Sees("Brick Bronze"));
-  user.Press("Down");
+  user.Press("DownArrow");
   user.Press("Enter");
   EXPECT_FALSE(user.Sees("Brick"));
 

@@ -138,8 +138,8 @@ TEST_F(SettingsPages, TakeAssetsThatAreDroppedOnThem) {
   };
 
   Open(Section::kEnvironment);
-  AddAsset(world, {asslib::AssetType::kHdri, "dusk", "Dusk"});
-  AddAsset(world, {asslib::AssetType::kMaterial, "oak", "Oak"});
+  AddAsset(world, {asslib::AssetType::kHdri, "Dusk", "Dusk"});
+  AddAsset(world, {asslib::AssetType::kMaterial, "Oak", "Oak"});
   drop("Dusk", environment);
   Open(Section::kMaterials);
   user.Click("Material");
@@ -235,7 +235,9 @@ TEST_F(NarrowEditor, ShowsEveryPageWholeAndChangesNothing) {
     for (const ScreenText& text : ReadScreenTexts()) {
       if (text.window->RootWindow != ImGui::FindWindowByName("Scene Editor")) continue;
       EXPECT_FALSE(text.cut_off) << text.text;
-      EXPECT_EQ(text.window->ScrollMax.x, 0) << text.window->Name;
+      for (const ImGuiWindow* window = text.window; window; window = window->ParentWindow) {
+        EXPECT_EQ(window->ScrollMax.x, 0) << window->Name;
+      }
     }
   }
   EXPECT_TRUE(world.view<Dirty>().empty());

@@ -44,7 +44,7 @@ TEST_F(ValueWidgets, StepAndDragLogarithmically) {
   EXPECT_NEAR(value, 1.995f, 0.001f) << "a tenth of three decades";
   user.Click(track);
   EXPECT_NEAR(value, 26.4f, 1);
-  user.Drag(track, {200, 0});
+  user.Drag(track, 200);
   EXPECT_FLOAT_EQ(value, 1000);
 }
 

@@ -5,6 +5,7 @@
 
 #include "config/AppGlobals.h"
 #include "scene_editor/Pages.h"
+#include "scene_editor/ScrollRegion.h"
 #include "scene_editor/Sections.h"
 #include "style/ImGui.h"
 #include "widgets/Buttons.h"
@@ -57,18 +58,11 @@ void DrawNavigation(world::World& world, const SceneEditorContext& context, Scen
   ImGui::EndChild();
 }
 
-// The page's scroll bar lies in the window's right margin, see ScrollRegion.
 void DrawPage(world::World& world, const Page& page) {
-  const float width = std::max(ImGui::GetContentRegionAvail().x, 1.0f);
-  const ImVec2 window = ImGui::GetWindowPos();
-  ImGui::PushClipRect(window, {window.x + ImGui::GetWindowWidth(), window.y + ImGui::GetWindowHeight()}, false);
-  ImGui::SetNextWindowContentSize({width, 0});
-  if (ImGui::BeginChild(page.label, {width + ImGui::GetStyle().ScrollbarSize, 0})) {
-    ImGui::SeparatorText(page.label);
-    page.draw(world);
-  }
-  ImGui::EndChild();
-  ImGui::PopClipRect();
+  const ScrollRegion region(page.label);
+  if (!region) return;
+  ImGui::SeparatorText(page.label);
+  page.draw(world);
 }
 
 }  // namespace

@@ -72,6 +72,12 @@ bool ImTwoColumnLayout::BeginRow(const char* label, const char* tooltip) {
 
 void ImTwoColumnLayout::EndRow() { ImGui::PopID(); }
 
+void ImTwoColumnLayout::BeginWideRow(const char* label) {
+  CloseTable();
+  DrawLabel(label);
+  ImGui::SetNextItemWidth(-FLT_MIN);
+}
+
 void ImTwoColumnLayout::DrawNumbers(const char* label, std::span<const double> numbers, const char* format,
                                     const char* tooltip) {
   DrawRow(label, tooltip, [&] {
@@ -148,11 +154,13 @@ void ImTwoColumnLayout::DrawBoolReadOnly(const char* label, bool value, const ch
 }
 
 void ImTwoColumnLayout::DrawMatrixReadOnly(const char* label, const cgmath::Affine3d& transform) {
-  DrawRow(label, nullptr, [&] { DrawMatrix3x4ReadOnly(transform); });
+  BeginWideRow(label);
+  DrawMatrix3x4ReadOnly(transform);
 }
 
 bool ImTwoColumnLayout::DrawMatrix(const char* label, cgmath::Affine3d& transform) {
-  return DrawEditRow(*this, label, nullptr, [&] { return DrawMatrix3x4(transform); });
+  BeginWideRow(label);
+  return DrawMatrix3x4(transform);
 }
 
 void SetSliderTooltip() {

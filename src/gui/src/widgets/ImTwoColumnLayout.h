@@ -50,6 +50,8 @@ class ImTwoColumnLayout {
   void DrawDouble2ReadOnly(const char* label, double a, double b, const char* format, const char* tooltip = nullptr);
   void DrawColorReadOnly(const char* label, cgmath::RgbColor<float> color, const char* tooltip = nullptr);
   void DrawBoolReadOnly(const char* label, bool value, const char* tooltip = nullptr);
+
+  // Four numbers need both columns, so these stand under their labels.
   void DrawMatrixReadOnly(const char* label, const cgmath::Affine3d& transform);
   // True on a change.
   bool DrawMatrix(const char* label, cgmath::Affine3d& transform);
@@ -57,6 +59,7 @@ class ImTwoColumnLayout {
  private:
   bool BeginRow(const char* label, const char* tooltip);
   void EndRow();
+  void BeginWideRow(const char* label);
   void DrawNumbers(const char* label, std::span<const double> numbers, const char* format, const char* tooltip);
 
   float label_width_;

@@ -1,5 +1,7 @@
 #include "widgets/ValueWidgets.h"
 
+#include <fmt/printf.h>
+
 #include <algorithm>
 #include <array>
 #include <climits>
@@ -34,9 +36,16 @@ bool DrawValueBox(T& value, T min, T max, const char* unit, float width, bool ha
   constexpr bool kIsFloat = std::is_same_v<T, float>;
   ImGui::SameLine();
   const ScopedValueField field({"##input", width, has_step_buttons});
+  const std::string format = AppendUnit(kIsFloat ? "%.2f" : "%d", unit);
+
+  // A long number gets the room of the padding.
+  const ImVec2 padding = ImGui::GetStyle().FramePadding;
+  const float room = width - ImGui::CalcTextSize(fmt::sprintf(format, value).c_str()).x;
+  const ScopedStyle tighter(ImGuiStyleVar_FramePadding, {std::clamp(std::floor(room / 2), 0.0f, padding.x), padding.y});
+
   T typed = value;
   return ImGui::InputScalar("##input", kIsFloat ? ImGuiDataType_Float : ImGuiDataType_S32, &typed, nullptr, nullptr,
-                            AppendUnit(kIsFloat ? "%.2f" : "%d", unit).c_str()) &&
+                            format.c_str()) &&
          WasTextEdited() && Store(value, typed, min, max);
 }
 

@@ -148,7 +148,7 @@ void DrawMaterialsBlock(world::World& world) {
 
   util::UUID& selected = world.ctx().get<SketchUpInspectorSelection>().material;
   if (const InspectorTable table("MaterialsTable",
-                                 {{"SU ID", 60}, {"Name", 110}, {"Lumentide Type", 100}, {"UUID", 70}});
+                                 {{"SU ID", 50}, {"Name", 100}, {"Lumentide Type", 120}, {"UUID", 70}});
       table) {
     for (const auto [id, material, host] : world.view<const world::Material, const SketchUpMaterial>().each()) {
       DrawEntityCell(world.GetEntity(id), host.id.Value(), selected);

@@ -41,10 +41,10 @@ void DrawBadge() {
 }
 
 // Returns whether it was clicked.
-bool DrawTile(world::World& world, const resources::BuiltinIesProfile& entry, bool selected) {
+bool DrawTile(world::World& world, const resources::BuiltinIesProfile& entry, bool selected, float width) {
   const ScopedId id(entry.id.c_str());
   const float margin = Scaled(4);
-  const float side = std::clamp(std::floor(ImGui::GetContentRegionAvail().x - 2 * margin), 1.0f, Scaled(112));
+  const float side = std::clamp(width - 2 * margin, 1.0f, Scaled(112));
   const auto picture = world.ctx().get<thumbnails::ImTextureCache>().GetResource(entry.thumbnail_resource);
   bool clicked = false;
   {
@@ -61,14 +61,18 @@ bool DrawTile(world::World& world, const resources::BuiltinIesProfile& entry, bo
 }
 
 void DrawGallery(LightPage& page, world::SpotLight& spot) {
-  const int columns = ImGui::GetContentRegionAvail().x >= Scaled(300) ? 3 : 2;
+  const float room = ImGui::GetContentRegionAvail().x;
+  const int columns = room >= Scaled(300) ? 3 : 2;
+  // One width for all: those of the columns differ by a pixel.
+  const float gap = 2 * ImGui::GetStyle().CellPadding.x;
+  const float width = std::floor((room + gap) / static_cast<float>(columns) - gap);
   if (!ImGui::BeginTable("##IesProfileGallery", columns, ImGuiTableFlags_SizingStretchSame | ImGuiTableFlags_NoClip)) {
     return;
   }
   for (const resources::BuiltinIesProfile& entry : resources::GetBuiltinIesProfileCatalog()) {
     ImGui::TableNextColumn();
     const bool selected = spot.ies_profile && spot.ies_profile->builtin_id == entry.id;
-    if (DrawTile(page.world, entry, selected)) Choose(page, spot, entry.profile);
+    if (DrawTile(page.world, entry, selected, width)) Choose(page, spot, entry.profile);
   }
   ImGui::EndTable();
 }

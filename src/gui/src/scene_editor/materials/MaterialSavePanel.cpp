@@ -33,7 +33,7 @@ MaterialSaveContext& GetForm(const world::World& world, world::Entity material) 
   auto& form = material.Emplace<MaterialSaveContext>();
   form.material_name = material.Get<world::EntityName>().name;
   form.author_name = world.ctx().get<config::AppSettings>().asset_author_name;
-  if (const auto* library = world.ctx().find<asslib::AssetLibrary>()) {
+  if (const auto* library = world.ctx().find<const asslib::AssetLibrary>()) {
     form.category_input =
         ImInputWithAutoComplete("Category", library->index.GetCategories(asslib::AssetType::kMaterial));
     form.tag_input = ImInputWithAutoComplete("Tags", library->index.GetTags(asslib::AssetType::kMaterial));
