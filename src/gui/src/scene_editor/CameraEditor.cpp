@@ -1,7 +1,5 @@
 #include <algorithm>
-#include <cmath>
 
-#include "cgmath/Angle.h"
 #include "main_window/PanelRequests.h"
 #include "scene_editor/FieldRows.h"
 #include "scene_editor/Pages.h"
@@ -15,6 +13,7 @@
 #include "world/Newest.h"
 #include "world/rendering/Picking.h"
 #include "world/scene/CameraFields.h"
+#include "world/scene/Lens.h"
 
 namespace gui {
 namespace {
@@ -25,7 +24,6 @@ using world::ProjectionType;
 using AspectRatio = ResolutionPresets::AspectRatio;
 using Size = ResolutionPresets::Size;
 
-constexpr float kSensorWidthMm = 36;
 constexpr float kBlurrinessPerLensRadius = 200;
 
 constexpr EnumOption kProjections[] = {{ProjectionType::kPerspective, "Perspective"},
@@ -65,7 +63,7 @@ bool AddOrthographicRows(SceneEditorLayout& layout, Camera& camera) {
 }
 
 bool AddFocalLengthRow(SceneEditorLayout& layout, float& fov_degrees) {
-  float length = std::max(kSensorWidthMm / (2 * std::tan(cgmath::DegreesToRadians(fov_degrees) / 2)), 0.0f);
+  float length = std::max(world::FovToFocalLength(fov_degrees), 0.0f);
   if (!layout.AddFloatSlider(Slider("Focal Length", length, world::kFocalLengthRange, "mm",
                                     "The camera lens focal length in millimeters. Smaller values (24mm) give a "
                                     "wide-angle view, larger values (85mm+) give a telephoto/zoomed-in view. Linked to "
@@ -73,7 +71,7 @@ bool AddFocalLengthRow(SceneEditorLayout& layout, float& fov_degrees) {
                                     kLogarithmic))) {
     return false;
   }
-  fov_degrees = cgmath::RadiansToDegrees(2 * std::atan2(kSensorWidthMm, 2 * length));
+  fov_degrees = world::FocalLengthToFov(length);
   return true;
 }
 

@@ -137,7 +137,8 @@ const std::vector<MaterialSetting>& GetMaterialSettings() {
                  MakeNumberSchema({1500, 10000},
                                   "The color of the light in Kelvin, used when emission_mode is Temperature: 2700 is a "
                                   "warm bulb, 5600 daylight.")),
-      OfEmission("emission_power", &Emission::power, MakeNumberSchema({0, 1000}, "The power of the light in Watt.")),
+      OfEmission("emission_power", &Emission::power,
+                 MakeNumberSchema(world::kEmissionPowerRange, "The power of the light in Watt.")),
       OfEmission("emission_two_sided", &Emission::two_sided,
                  MakeBooleanSchema("Emits light from both sides of the faces.")),
   };

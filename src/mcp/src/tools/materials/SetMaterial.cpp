@@ -10,6 +10,7 @@
 #include "tools/materials/MaterialSettings.h"
 #include "tools/materials/MaterialSnapshots.h"
 #include "tools/materials/TexturePlacement.h"
+#include "world/materials/MaterialFields.h"
 #include "world/materials/Texture.h"
 
 namespace mcp {
@@ -232,7 +233,7 @@ json MakeSetMaterialSchema() {
        MakeNumberSchema({0, 1}, "How softly TriPlanar mapping blends between the sides: 0 is sharp.")},
       {"normal_map",
        MakeBooleanSchema("Whether the normal map image of the material is used, for its surface relief.")},
-      {"normal_strength", MakeNumberSchema({0, 5}, "Strength of the relief of the normal map.")},
+      {"normal_strength", MakeNumberSchema(world::kNormalStrengthRange, "Strength of the relief of the normal map.")},
       {"normal_format", MakeEnumSchema({"OpenGL", "DirectX"},
                                        "The convention of the normal map image: wrong makes dents look like bumps.")},
       {"replace_textures", MakeBooleanSchema("Allows replacing a setting that holds a texture, e.g. an image, by a "
