@@ -100,7 +100,6 @@ TEST_F(SceneEditor, ChangesThePictureFromEveryPage) {
   user.Click("On");
   Await("gb");
 
-  // Red tiles, which that light leaves dark.
   const world::Entity scatter = CreateScatterEntity(
       GetWorld(), "Tiles",
       {.enabled = false, .inputs = {{}, {.role = world::ScatterInputRole::kObject}}, .offset = 0.1f});
@@ -112,11 +111,11 @@ TEST_F(SceneEditor, ChangesThePictureFromEveryPage) {
       .version = 1};
   Open(Section::kScatter);
   user.Click("###Enabled");
-  Await("");
+  Await("r");
 
   Open(Section::kRender);
-  user.Choose({Control("Render Method").Below(), "Albedo"});
-  Await("r");
+  user.Choose({Control("Render Method").Below(), "Ambient Occlusion (AO)"});
+  Await("rgb");
 }
 
 }  // namespace

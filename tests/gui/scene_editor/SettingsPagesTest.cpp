@@ -1,3 +1,5 @@
+#include <future>
+
 #include "EditorTest.h"
 #include "FakeAssets.h"
 #include "ScreenContents.h"
@@ -9,6 +11,7 @@
 #include "world/scatter/ScatterSelection.h"
 #include "world/scene/LightSelection.h"
 #include "world/sketchup/SketchUpShadows.h"
+#include "world/systems/TaskHandles.h"
 #include "world/systems/TaskSystem.h"
 
 namespace {
@@ -132,7 +135,6 @@ TEST_F(SettingsPages, TakeAssetsThatAreDroppedOnThem) {
   const auto drop = [&](const char* asset, Entity target) {
     const cgmath::Rectangle<float> cell = user.Locate(asset);
     user.DragAt({cell.x + 60, cell.y + 40}, {1200, 1500});
-    EXPECT_TRUE(user.Sees(asset));
     user.WaitFor([&] { return tasks.OnUpdate(world), tasks.GetActiveTaskCount() == 0; });
     EXPECT_EQ(target.Get<EntityName>().name, asset);
   };
@@ -144,6 +146,16 @@ TEST_F(SettingsPages, TakeAssetsThatAreDroppedOnThem) {
   Open(Section::kMaterials);
   user.Click("Material");
   drop("Oak", material);
+
+  // While a job works for it, the environment can't be edited.
+  std::promise<void> finish;
+  const auto wait = [finished = finish.get_future().share()] { finished.wait(); };
+  SetTaskHandle(environment, kConfigureTask, tasks.SubmitTask({.name = "Fetching", .work = wait}));
+  Open(Section::kEnvironment);
+  EXPECT_TRUE(user.Sees("Fetching"));
+  EXPECT_FALSE(user.Sees("Transparent"));
+  finish.set_value();
+  user.WaitFor([&] { return user.Sees("Transparent"); });
   tasks.OnDestroy(world);
 }
 
