@@ -47,6 +47,17 @@ class RequestsTest < Host::Test
     assert_near [3, 0, 1], light_named("Outer")["position"]
   end
 
+  def test_a_selection_is_read_up_to_a_thousand_entities
+    definition = model.definitions.add("Tile")
+    tiles = Array.new(1001) { model.entities.add_instance(definition, Geom::Transformation.new) }
+    start_small
+
+    model.selection.add(tiles)
+    Host.save
+
+    assert_equal 1000, Host.call_tool("get_selection")["sketchup"].size
+  end
+
   def test_a_picture_has_the_size_of_the_render
     path = File.join(Dir.home, "picture.png")
     assert_raises(RuntimeError) { Host.picture(path) }
