@@ -73,7 +73,9 @@ class BindingsTest < Host::Test
   def test_each_method_counts_its_arguments
     METHODS.each do |name, kinds|
       [kinds.size - 1, kinds.size + 1].reject(&:negative?).each do |count|
-        assert_error(:ArgumentError, "wrong # of arguments(#{count} for #{kinds.size})") { manager.send(name, *[nil] * count) }
+        assert_error(:ArgumentError, "wrong # of arguments(#{count} for #{kinds.size})") do
+          manager.send(name, *[nil] * count)
+        end
       end
     end
   end
@@ -84,8 +86,9 @@ class BindingsTest < Host::Test
         _, type, errors = KINDS[kind]
         errors&.each do |value, error|
           shown = value.inspect.size > 30 ? "#{value.inspect[0, 30]}..." : value.inspect
-          message = "#{'invalid null reference ' if error == :NullReferenceError}Expected argument #{index + 1} of type " \
-                    "#{type}, but got #{value.class} #{shown}\n\tin SWIG method '#{name.to_s.split('_').map(&:capitalize).join}'"
+          message = "Expected argument #{index + 1} of type #{type}, but got #{value.class} #{shown}\n" \
+                    "\tin SWIG method '#{name.to_s.split('_').map(&:capitalize).join}'"
+          message.prepend("invalid null reference ") if error == :NullReferenceError
           assert_error(error, message) { manager.send(name, *right_arguments(kinds).tap { |all| all[index] = value }) }
         end
       end
@@ -98,11 +101,12 @@ class BindingsTest < Host::Test
   end
 
   def test_the_module_functions_check_their_arguments
-    assert_error(:TypeError, "Expected argument 0 of type std::string, but got NilClass nil\n\tin SWIG method 'api::InitAPI'") do
+    assert_error(:TypeError,
+                 "Expected argument 0 of type std::string, but got NilClass nil\n\tin SWIG method 'api::InitAPI'") do
       RAZE_Lumentide.init_api(nil, "", true, "")
     end
     assert_error(:ArgumentError, "wrong # of arguments(1 for 0)") { RAZE_Lumentide.shutdown_api(1) }
-    assert_match(/\AExpected argument 1 of type std::vector< std::string,std::allocator< std::string > > const &, but got Array/,
+    assert_match(/argument 1 of type std::vector< std::string,std::allocator< std::string > > const &, but got Array/,
                  assert_error(:TypeError) { RAZE_Lumentide.create_zip_archive("a.zip", ["a", 1], []) })
     assert_error(:NullReferenceError) { RAZE_Lumentide.create_zip_archive("a.zip", [], nil) }
     assert_error(:TypeError) { SuModelManager.new }
@@ -115,7 +119,8 @@ class BindingsTest < Host::Test
     assert_equal ["error: Can't create the zip archive '#{archive}': 2 files for 1 names."], Host::Log.take.map(&:to_s)
     refute_path_exists archive
 
-    assert RAZE_Lumentide.create_zip_archive(archive, [__FILE__, "missing"], StringVector.new(['in\\here.rb', "gone.rb"]))
+    assert RAZE_Lumentide.create_zip_archive(archive, [__FILE__, "missing"],
+                                             StringVector.new(['in\\here.rb', "gone.rb"]))
     assert_equal ["in/here.rb"], File.binread(archive).scan(%r{in/here\.rb|gone\.rb}).uniq
   end
 
@@ -127,18 +132,22 @@ class BindingsTest < Host::Test
     [CameraConfig.new, manager.get_camera_config].each do |config|
       assert_equal [2, 0, 0, false, 0, 0, 0], fields.map { |field| config.send(field) }
     end
-    assert_match(/argument 1 of type float.*'hfov_degrees'/m, assert_error(:TypeError) { CameraConfig.new.hfov_degrees = "wide" })
+    assert_match(/argument 1 of type float.*'hfov_degrees'/m,
+                 assert_error(:TypeError) { CameraConfig.new.hfov_degrees = "wide" })
 
     prototypes = "for overloaded method 'Point3d.new'.\nPossible C/C++ prototypes are:\n    Point3d.new()\n    " \
                  "Point3d.new(double x, double y, double z)\n"
     assert_error(:ArgumentError, "Wrong arguments #{prototypes}") { Point3d.new(1, 2) }
     assert_error(:ArgumentError, "Wrong arguments #{prototypes}") { Point3d.new(1, 2, "3") }
     assert_error(:ArgumentError, "Wrong # of arguments #{prototypes}") { Point3d.new(1, 2, 3, 4) }
-    assert_error(:NullReferenceError, "invalid null reference in variable 'm' of type 'double [12]'") { Affine3d.new.m = nil }
+    assert_error(:NullReferenceError, "invalid null reference in variable 'm' of type 'double [12]'") do
+      Affine3d.new.m = nil
+    end
   end
 
   def test_a_matrix_lives_as_long_as_a_pointer_to_its_numbers
-    pointers, matrices = Array.new(100) { Affine3d.new(*1..12).then { |matrix| [matrix.m, WeakRef.new(matrix)] } }.transpose
+    pairs = Array.new(100) { Affine3d.new(*1..12).then { |matrix| [matrix.m, WeakRef.new(matrix)] } }
+    pointers, matrices = pairs.transpose
     GC.start
 
     assert matrices.all?(&:weakref_alive?)

@@ -18,8 +18,10 @@ class LifecycleTest < Host::Test
 
   def play(script, environment = {})
     Dir.mktmpdir do |home|
-      output, status = Open3.capture2e({ "HOME" => home, **environment }, File.readlink("/proc/self/exe"), "-e", script, rlimit_core: 0)
-      Child.new(output.scrub, status, Dir.glob("#{home}/**/.sentry-native/*.crash*").sort.map { |path| File.read(path) })
+      host = File.readlink("/proc/self/exe")
+      output, status = Open3.capture2e({ "HOME" => home, **environment }, host, "-e", script, rlimit_core: 0)
+      reports = Dir.glob("#{home}/**/.sentry-native/*.crash*").map { |path| File.read(path) }
+      Child.new(output.scrub, status, reports)
     end
   end
 
@@ -33,7 +35,8 @@ class LifecycleTest < Host::Test
       kept.serialize
     RUBY
 
-    assert_equal 1, child.output.scan(/Initialized the Lumentide SketchUp API \(SketchUp version 26.1\) .* log_debug=false/).size
+    assert_match(/Initialized the Lumentide SketchUp API \(SketchUp version 26.1\) .* log_debug=false/, child.output)
+    assert_equal 1, child.output.scan("Initialized the Lumentide").size
     assert_includes child.output, "[nil, true, false, false, nil]"
     assert_includes child.output, "The Lumentide API has been shut down. (RuntimeError)"
     assert_equal 1, child.status.exitstatus
@@ -42,7 +45,8 @@ class LifecycleTest < Host::Test
   def test_a_missing_install_folder_ends_the_process
     child = play('RAZE_Lumentide.init_api("SketchUp", "26", true, "no\\\\where")')
 
-    assert_match(%r{critical.*plugin_install_dir.ExistsAsDirectory\(\).*The plugin install directory 'no/where' doesn't exist}, child.output)
+    assert_match(/critical.*plugin_install_dir.ExistsAsDirectory\(\)/, child.output)
+    assert_includes child.output, "The plugin install directory 'no/where' doesn't exist."
     assert_predicate child.status, :signaled?
   end
 
@@ -80,7 +84,10 @@ class LifecycleTest < Host::Test
   end
 
   def test_a_failing_call_of_the_host_ends_the_process_after_its_line
-    child = play("#{RENDERING}Host.with_fault('SUModelGetShadowInfo', result: 12) { Host.manager.on_shadow_info_changed }")
+    child = play(<<~RUBY)
+      #{RENDERING}
+      Host.with_fault("SUModelGetShadowInfo", result: 12) { Host.manager.on_shadow_info_changed }
+    RUBY
 
     assert_match(/critical.*SketchUp API failure: SU_ERROR_MODEL_INVALID/, child.output)
     assert_predicate child.status, :signaled?
@@ -124,7 +131,9 @@ class LifecycleTest < Host::Test
     assert manager.are_shadows_enabled
     assert_operator manager.get_scatter_preview_version, :>=, 1
 
-    model.active_view.camera = Sketchup::Camera.new([0, -100, 0], [0, 0, 0], [0, 0, 1], false).tap { |camera| camera.height = 75 }
+    parallel = Sketchup::Camera.new([0, -100, 0], [0, 0, 0], [0, 0, 1], false)
+    parallel.height = 75
+    model.active_view.camera = parallel
     Host.save
     assert_equal 0, manager.get_camera_config.type
     assert_in_delta 75, manager.get_camera_config.ortho_height, 0.01

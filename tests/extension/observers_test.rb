@@ -21,7 +21,9 @@ class ObserversTest < Host::Test
   def lines_of(name, *arguments)
     Host::Log.take
     manager.send(name, *arguments)
-    Host::Log.take.select(&:main_thread).map { |line| line.text[/Sending (\w+)Message/, 1] || line.to_s.sub(/ptr=0x\h+/, "ptr") }
+    Host::Log.take.select(&:main_thread).map do |line|
+      line.text[/Sending (\w+)Message/, 1] || line.to_s.sub(/ptr=0x\h+/, "ptr")
+    end
   end
 
   # Each call with its lines. Those in an array of their own are written only while a renderer runs.
@@ -35,11 +37,13 @@ class ObserversTest < Host::Test
     material, layer, folder, page = [@material, @layer, @folder, @page].map(&:entityID)
     assert_calls(
       [:on_material_add, @material] => ["debug: OnMaterialAdd() entity-id=#{material} name=Oak", %w[AddMaterial]],
-      [:on_material_change, @material] => ["debug: OnMaterialChange() entity-id=#{material} name=Oak", %w[UpdateMaterial]],
+      [:on_material_change, @material] =>
+        ["debug: OnMaterialChange() entity-id=#{material} name=Oak", %w[UpdateMaterial]],
       [:on_material_ref_changed, 7] => [],
       [:on_material_remove, 7] => [%w[DeleteMaterial]],
       [:select_material, @material] => [%w[SelectMaterial]],
-      [:on_current_layer_changed, nil, @layer] => ["debug: OnCurrentLayerChanged() entity-id=#{layer}", %w[ActiveLayerChanged]],
+      [:on_current_layer_changed, nil, @layer] =>
+        ["debug: OnCurrentLayerChanged() entity-id=#{layer}", %w[ActiveLayerChanged]],
       [:on_layer_added, nil, @layer] => ["debug: OnLayerAdded() entity-id=#{layer}", %w[AddLayer]],
       [:on_layer_changed, nil, @layer] => ["debug: OnLayerChanged() entity-id=#{layer}", %w[UpdateLayer]],
       [:on_layer_removed, nil, 7] => ["debug: OnLayerRemoved() layer-id=7", %w[RemoveLayer]],
@@ -69,24 +73,30 @@ class ObserversTest < Host::Test
     edge = @face.edges.first
     chair = @definition.entityID
     added = ->(type, entity) { "debug: EntitiesOnElementAdded() type=SURefType_#{type} id=#{entity.entityID} ptr" }
-    modified = ->(type, entity) { "debug: EntitiesOnElementModified() type=SURefType_#{type} id=#{entity.entityID} active_tool_id=21041" }
+    modified = lambda do |type, entity|
+      "debug: EntitiesOnElementModified() type=SURefType_#{type} id=#{entity.entityID} active_tool_id=21041"
+    end
     assert_calls(
       [:on_component_definition_added, @definition] =>
         ["debug: OnComponentDefinitionAdded() entity-id=#{chair} name=Chair", %w[AddComponentDefinition AddFaces]],
       [:on_component_definition_properties_changed, @definition] =>
-        ["debug: OnComponentDefinitionPropertiesChanged() entity-id=#{chair} name=Chair", %w[UpdateComponentDefinitionProperties]],
+        ["debug: OnComponentDefinitionPropertiesChanged() entity-id=#{chair} name=Chair",
+         %w[UpdateComponentDefinitionProperties]],
       [:on_component_definition_removed, 7] => ["debug: OnComponentDefinitionRemoved() entity-id=7", %w[RemoveEntity]],
       [:entities_on_element_added, @face] => [added["Face", @face], %w[AddFaces]],
       [:entities_on_element_added, @instance] => [added["ComponentInstance", @instance], %w[AddComponentInstance]],
       [:entities_on_element_added, @group] => [added["Group", @group], %w[AddGroup]],
       [:entities_on_element_added, edge] => [added["Edge", edge]],
       [:entities_on_element_modified, @face, 21_041] => [modified["Face", @face], %w[UpdateFaces]],
-      [:entities_on_element_modified, @instance, 21_041] => [modified["ComponentInstance", @instance], %w[UpdateComponentInstance]],
+      [:entities_on_element_modified, @instance, 21_041] =>
+        [modified["ComponentInstance", @instance], %w[UpdateComponentInstance]],
       [:entities_on_element_modified, @group, 21_041] => [modified["Group", @group], %w[UpdateGroup]],
       [:entities_on_element_modified, @material, 21_041] => [modified["Material", @material]],
       [:entities_on_element_modified, edge, 21_041] =>
-        [modified["Edge", edge], ["debug: OnEdgeModified() edge-id=#{edge.entityID}, 1 connected faces", "UpdateFaces"]],
-      [:entities_on_element_removed, nil, 7] => [["debug: EntitiesOnElementRemoved() removing entity-id=7 from model.", "RemoveEntity"]],
+        [modified["Edge", edge],
+         ["debug: OnEdgeModified() edge-id=#{edge.entityID}, 1 connected faces", "UpdateFaces"]],
+      [:entities_on_element_removed, nil, 7] =>
+        [["debug: EntitiesOnElementRemoved() removing entity-id=7 from model.", "RemoveEntity"]],
       [:entities_on_element_removed, @definition, 7] =>
         [["debug: EntitiesOnElementRemoved() removing entity 7 from parent #{chair}", "RemoveEntity"]],
       [:select_lights, @instance] => [%w[SelectLights]],
@@ -131,7 +141,8 @@ class ObserversTest < Host::Test
   def test_environments_or_the_lack_of_them
     File.write(image = File.join(Dir.home, "dusk.hdr"), "pixels")
     sky, broken = [image, "missing.hdr"].map { |path| model.environments.add("Dusk", path) }
-    cached = "Environment HDR image cached: #{Dir.home}/Library/Application Support/Lumentide/AssetCache/SketchUp/dusk.hdr"
+    cache = "#{Dir.home}/Library/Application Support/Lumentide/AssetCache"
+    cached = "Environment HDR image cached: #{cache}/SketchUp/dusk.hdr"
     seen = ->(observer, entity = sky) { "debug: OnEnvironment#{observer}() entity-id=#{entity.entityID} name=Dusk" }
     lacking = ->(what) { ["info: Environment #{what} (requires SketchUp 2025+)"] }
 
@@ -139,13 +150,20 @@ class ObserversTest < Host::Test
       [:on_environment_added, sky] => [lacking["added"], [seen["Added"], ["info: #{cached}", "AddEnvironment"]]],
       [:on_environment_added, @face] => [lacking["added"], ["error: OnEnvironmentAdded() invalid-entity"]],
       [:on_environment_changed, broken] =>
-        [lacking["changed"], [seen["Changed", broken], ["warning: Failed to extract HDR image for environment 'Dusk' (error code: 7)", "UpdateEnvironment"]]],
-      [:on_environment_set_current, sky] => [lacking["set current"], [seen["SetCurrent"], ["debug: #{cached}", "SetCurrentEnvironment"]]],
+        [lacking["changed"],
+         [seen["Changed", broken],
+          ["warning: Failed to extract HDR image for environment 'Dusk' (error code: 7)", "UpdateEnvironment"]]],
+      [:on_environment_set_current, sky] =>
+        [lacking["set current"], [seen["SetCurrent"], ["debug: #{cached}", "SetCurrentEnvironment"]]],
       [:on_environment_set_current, nil] =>
-        [lacking["set current"], ["debug: OnEnvironmentSetCurrent() invalid-entity, clearing current environment", %w[ClearCurrentEnvironment]]],
-      [:on_environment_removed, 7] => [lacking["removed"], ["debug: OnEnvironmentRemoved() entity-id=7", %w[RemoveEnvironment]]],
+        [lacking["set current"],
+         ["debug: OnEnvironmentSetCurrent() invalid-entity, clearing current environment",
+          %w[ClearCurrentEnvironment]]],
+      [:on_environment_removed, 7] =>
+        [lacking["removed"], ["debug: OnEnvironmentRemoved() entity-id=7", %w[RemoveEnvironment]]],
       [:set_environment_tracking, true] =>
-        [["info: Environment tracking requires SketchUp 2025+"], ["debug: SetEnvironmentTracking(true)", %w[SetEnvironmentTracking]]]
+        [["info: Environment tracking requires SketchUp 2025+"],
+         ["debug: SetEnvironmentTracking(true)", %w[SetEnvironmentTracking]]]
     }.transform_values { |older, newer| Host.sdk == 2024 ? older : newer })
   end
 
@@ -158,13 +176,15 @@ class ObserversTest < Host::Test
 
     no_numbers = "error: Invalid transformation: its to_a gives no array of numbers"
     assert_calls(
-      update[@definition, nil, 5] => [["error: Skatter composition updated: transformations and materials must be arrays"]],
+      update[@definition, nil, 5] =>
+        [["error: Skatter composition updated: transformations and materials must be arrays"]],
       update[@definition, [nil] * 2, [nil] * 3] =>
         [["error: Skatter composition updated: transformations (2) and materials (3) array size mismatch"]],
       update[nil, [], []] => [["info: Skatter composition updated: Trees with 0 instances",
                                "error: Invalid component definition passed to OnSkatterCompositionUpdated"]],
       update[@definition, [Geom::Transformation.new, [1, 2], raising, 5, ["1"] * 16], [@material, nil, nil, 5, nil]] =>
-        [["info: Skatter composition updated: Trees with 5 instances", "error: Invalid transformation array length: 2, expected 16",
+        [["info: Skatter composition updated: Trees with 5 instances",
+          "error: Invalid transformation array length: 2, expected 16",
           no_numbers, no_numbers, no_numbers, "UpdateSkatterComposition"]]
     )
   end

@@ -12,12 +12,14 @@ class RequestsTest < Host::Test
 
   def add_lamp(entities, name, position)
     definition = model.definitions["Lumentide-point-light"] || model.definitions.add("Lumentide-point-light")
-    entities.add(Sketchup::ComponentInstance.new(entities, definition, Geom::Transformation.translation(position), name:))
+    entities.add(Sketchup::ComponentInstance.new(entities, definition, Geom::Transformation.translation(position),
+                                                 name:))
   end
 
   def test_lights_and_camera_are_changed_in_the_model_before_they_are_answered
     start_small
-    Host.call_tool("place_light", type: "Area", name: "Panel", position: [1, 2, 3], direction: [0, 1, 0], size: { width: 2, height: 1 })
+    Host.call_tool("place_light", type: "Area", name: "Panel", position: [1, 2, 3], direction: [0, 1, 0],
+                   size: { width: 2, height: 1 })
     panel = model.entities.first
     assert_equal "Lumentide-area-light", panel.definition.name
     assert_near [0, 1, 0], panel.transformation.columns[2]

@@ -22,7 +22,9 @@ class WorkingDayTest < Host::Test
     model.entities.add_group
     @tile = model.definitions.add("Tile")
     @face = @tile.entities.add_face(SQUARE)
-    @tiles = Array.new(1000) { |i| model.entities.add_instance(@tile, Geom::Transformation.translation([i % 40 * 12, i / 40 * 12, 1])) }
+    @tiles = Array.new(1000) do |i|
+      model.entities.add_instance(@tile, Geom::Transformation.translation([i % 40 * 12, i / 40 * 12, 1]))
+    end
   end
 
   def house_messages

@@ -140,7 +140,8 @@ module Host
     def move_camera(eye, target)
       view = Sketchup.active_model.active_view
       is_vertical = Geom.normalize(Geom.subtract(target, eye))[2].abs > 0.999_999
-      camera = Sketchup::Camera.new(eye, target, is_vertical ? [0, 1, 0] : [0, 0, 1], view.camera.perspective?, view.camera.fov)
+      camera = Sketchup::Camera.new(eye, target, is_vertical ? [0, 1, 0] : [0, 0, 1], view.camera.perspective?,
+                                    view.camera.fov)
       camera.height = view.camera.height
       view.camera = camera
     end

@@ -17,7 +17,8 @@ module Host
 
       @url = URI.parse(JSON.parse(File.read(instance))["url"])
       @headers = { "Content-Type" => "application/json", "Accept" => "application/json, text/event-stream" }
-      request("initialize", protocolVersion: "2025-06-18", capabilities: {}, clientInfo: { name: "Test host", version: "1" })
+      request("initialize", protocolVersion: "2025-06-18", capabilities: {},
+              clientInfo: { name: "Test host", version: "1" })
     end
 
     # The tool's whole result, also one that tells of an error.
@@ -33,7 +34,8 @@ module Host
     end
 
     def request(method, **params)
-      response = connect { |http| http.post(@url.path, JSON.generate(jsonrpc: "2.0", id: 1, method:, params:), @headers) }
+      body = JSON.generate(jsonrpc: "2.0", id: 1, method:, params:)
+      response = connect { |http| http.post(@url.path, body, @headers) }
       @headers["Mcp-Session-Id"] ||= response["Mcp-Session-Id"]
       answer = JSON.parse(response.body)
       answer["result"] or raise "#{method}: #{answer.dig('error', 'message')}"

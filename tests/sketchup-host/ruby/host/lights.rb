@@ -30,7 +30,8 @@ module Host
         name = "Lumentide-#{request['type'].downcase}-light"
         definition = model.definitions[name] || model.definitions.add(name)
         placement = place(Geom::Transformation.new, request)
-        model.entities.add(Sketchup::ComponentInstance.new(model.entities, definition, placement, name: request["name"] || ""))
+        model.entities.add(Sketchup::ComponentInstance.new(model.entities, definition, placement,
+                                                           name: request["name"] || ""))
       end
 
       def move(light, request)

@@ -46,7 +46,8 @@ module Sketchup
     private
 
     def report_selected(previous)
-      Host.forward(:on_frame_changed, previous, @selected, 1, @selected&.delay_time || -1, @selected&.transition_time || -1)
+      Host.forward(:on_frame_changed, previous, @selected, 1, @selected&.delay_time || -1,
+                   @selected&.transition_time || -1)
     end
   end
 end
