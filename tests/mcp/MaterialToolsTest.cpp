@@ -101,6 +101,14 @@ TEST_F(MaterialTools, ReplaceImagesOnlyWhenToldToAndRestoreThem) {
   ExpectRefused({{R"("restore": true)", "This material wasn't changed with set_material"}});
 }
 
+TEST_F(MaterialTools, LeaveAMaterialWithTheSameTexturesAlone) {
+  material_.normal_map.normal_id = AddImageTexture("/normal.png");
+  world::CreateMaterialEntity(world_, "Twin", material_);
+  const json twin = Ask("get_material", R"({"material": "Twin"})");
+  EXPECT_EQ(Set(R"("finish": "Mirror", "opacity": 0.5, "texture_scale": 2)")["material"]["texture_scale"], 2);
+  EXPECT_EQ(Ask("get_material", R"({"material": "Twin"})"), twin);
+}
+
 TEST_F(MaterialTools, PlaceAllImagesAndRememberTheOtherMapping) {
   material_.color_id = AddImageTexture("/oak.png");
   material_.normal_map.normal_id = AddImageTexture("/normal.png");

@@ -1,4 +1,5 @@
-#include <algorithm>
+#include <set>
+#include <unordered_map>
 
 #include "tools/Entities.h"
 #include "tools/Presets.h"
@@ -115,6 +116,25 @@ void CheckChange(const world::World& world, const json& arguments, Material mate
   }
 }
 
+// Textures are changed in place, and materials that came from the same asset have the same ones.
+void UnshareTextures(world::World& world, Material& material) {
+  std::unordered_map<util::UUID, int> uses;
+  for (const auto id : world.view<Material>()) {
+    for (const util::UUID texture : world.get<Material>(id).GetTextureIds()) ++uses[texture];
+  }
+
+  std::set<util::UUID*> slots = {&material.color_id, &material.opacity_id, &material.normal_map.normal_id};
+  for (const MaterialSetting& setting : GetMaterialSettings()) {
+    if (!setting.AppliesTo(material.type)) continue;
+    const SettingPlace place = setting.locate(material);
+    if (const auto* slot = std::get_if<TextureSlot>(&place)) slots.insert(slot->id);
+  }
+  for (util::UUID* id : slots) {
+    const auto* texture = FindComponent<world::Texture>(world, *id);
+    if (texture && --uses[*id] > 0) *id = world::CreateTextureEntity(world, *texture).Get<util::UUID>();
+  }
+}
+
 // A preset that isn't given changes nothing.
 void ApplyPreset(world::World& world, const json& arguments, world::MaterialData& data) {
   if (auto* pbr = std::get_if<world::PBRMaterial>(&data)) {
@@ -158,12 +178,13 @@ struct ValueReader {
 };
 
 ToolOutcome Change(world::World& world, world::Entity entity, const json& arguments) {
-  Material material = entity.Get<Material>();
-  const MaterialType type = arguments.value("type", material.type);
-  CheckChange(world, arguments, material, type);
+  const MaterialType type = arguments.value("type", entity.Get<Material>().type);
+  CheckChange(world, arguments, entity.Get<Material>(), type);
 
   const json previous = MaterialToJson(world, entity);
+  UnshareTextures(world, entity.Get<Material>());
   SnapshotMaterial(world, entity);
+  Material material = entity.Get<Material>();
 
   // From the coarse to the fine, so that each overrides those before it.
   std::vector<std::string> notes;
