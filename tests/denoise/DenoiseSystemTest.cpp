@@ -86,6 +86,7 @@ TEST_F(DenoiseSystemTest, ShowsTheFrameUntilItHasEnoughSamples) {
   EXPECT_TRUE(denoised.denoised);
   EXPECT_NE(denoised.image, Frame().image);
   EXPECT_EQ(denoised.size, kSize);
+  EXPECT_EQ(Update(17).stats.denoised_samples, 16u);
 }
 
 TEST_F(DenoiseSystemTest, DenoisesShortRendersAtTheirEnd) {

@@ -118,10 +118,10 @@ TEST_F(MaterialTools, PlaceAllImagesAndRememberTheOtherMapping) {
                  {R"("metallic": 1, "texture_scale": [1, 1e-60])", "[1,1e-60] is too small for texture_scale."}});
 
   Set(R"("texture_scale": 2, "texture_rotation": 30, "normal_format": "DirectX")");
-  EXPECT_THAT(
-      Set(R"("texture_mapping": "TriPlanar", "texture_scale": [2, 3], "texture_offset": [1, 2])")["material"],
-      Holds(
-          R"({"texture_mapping": "TriPlanar", "texture_scale": [2, 3, 2], "texture_offset": [1, 2, 0], "texture_rotation": 0, "triplanar_blend": 0.5})"));
+  EXPECT_THAT(Set(R"("texture_mapping": "TriPlanar", "texture_scale": [2, 3], "texture_offset": [1, 2])")["material"],
+              Holds(
+                  R"({"texture_mapping": "TriPlanar", "texture_scale": [2, 3, 2],
+              "texture_offset": [1, 2, 0], "texture_rotation": 0, "triplanar_blend": 0.5})"));
   EXPECT_THAT(
       Set(R"("texture_mapping": "UV")")["material"],
       Holds(R"({"texture_mapping": "UV", "texture_scale": 2, "texture_rotation": 30, "normal_format": "DirectX"})"));

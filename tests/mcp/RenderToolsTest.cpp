@@ -1,4 +1,7 @@
 #include "ToolTest.h"
+#include "graphics/HiddenDevice.h"
+#include "graphics/sokol/Readback.h"
+#include "graphics/sokol/Texture.h"
 #include "tools/render/Picture.h"
 #include "world/Newest.h"
 #include "world/app/UiAutomation.h"
@@ -74,9 +77,11 @@ TEST_F(RenderTools, SayWhyAWaitEndedEarly) {
     const char* note;
   } cases[] = {
       {RenderState::kIdle, 2,
-       R"({"note":"The render is Idle, so the samples won't come. Use render_control to start it.","waited_for_samples":16})"},
+       R"({"note":"The render is Idle, so the samples won't come. )"
+       R"(Use render_control to start it.","waited_for_samples":16})"},
       {RenderState::kPaused, 2,
-       R"({"note":"The render is Paused, so the samples won't come. Use render_control to resume it.","waited_for_samples":16})"},
+       R"({"note":"The render is Paused, so the samples won't come. )"
+       R"(Use render_control to resume it.","waited_for_samples":16})"},
       {RenderState::kPreProcessing, 45, R"({"timed_out":true,"waited_for_samples":16})"},
   };
   Stats().target_samples = 16;
@@ -88,6 +93,21 @@ TEST_F(RenderTools, SayWhyAWaitEndedEarly) {
     EXPECT_THAT(GetError(result), StartsWith("There is no render yet."));
     EXPECT_EQ(GetText(result, 1), note);
   }
+}
+
+TEST_F(RenderTools, GiveUpOnAGpuThatNeverDelivers) {
+  const graphics::HiddenDevice device;
+  State() = RenderState::kRendering;
+  Context<world::ToneMappedResult>().output = {
+      graphics::sokol::MakeTexture({.width = 2, .height = 2, .pixel_format = SG_PIXELFORMAT_RGBA8}), {2, 2}};
+
+  // The time for the read-back counts from the end of the wait for samples.
+  Call call = Start("get_render_image", R"({"wait_for_samples": 64})");
+  EXPECT_FALSE(call.Poll(46) || call.Poll(76));
+  EXPECT_EQ(GetError(call.Poll(77)), "Failed to read the render from the GPU.");
+
+  graphics::sokol::FinishReadbacks();
+  world_.ctx().erase<world::ToneMappedResult>();
 }
 
 TEST_F(RenderTools, SaveOnlyPicturesAndOnlyWhereAFolderIs) {

@@ -71,7 +71,8 @@ TEST_F(ScatterTools, ListSurfacesByFootprintAndComponentsAsObjects) {
 
 TEST_F(ScatterTools, MakeChangeAndRemove) {
   const json made = Set(
-      R"({"scatter": "Meadow", "surfaces": ["Lawn"], "surface_materials": ["Green"], "objects": [{"object": "Grass", "weight": 2}]})");
+      R"({"scatter": "Meadow", "surfaces": ["Lawn"], "surface_materials": ["Green"],
+          "objects": [{"object": "Grass", "weight": 2}]})");
   EXPECT_THAT(made["scatter"],
               Holds(R"({"density": 10, "instances": 0, "objects": [{"id": "104", "name": "Grass", "weight": 2}]})"));
   EXPECT_TRUE(made["previous"].is_null() && made.contains("note"));

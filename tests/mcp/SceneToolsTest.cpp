@@ -41,10 +41,9 @@ TEST_F(CameraTools, FrameTheRender) {
   const json answer = Ask(
       "set_camera",
       R"({"target": [0, 0, 5], "focal_length": 50, "blurriness": 0.5, "resolution": {"width": 300, "height": 200}})");
-  EXPECT_THAT(
-      answer["camera"],
-      Holds(
-          R"({"target": [0, 0, 5], "fov": 39.598, "focal_length": 50, "blurriness": 0.5, "resolution": {"width": 300, "height": 200}})"));
+  EXPECT_THAT(answer["camera"], Holds(
+                                    R"({"target": [0, 0, 5], "fov": 39.598, "focal_length": 50, "blurriness": 0.5,
+              "resolution": {"width": 300, "height": 200}})"));
   EXPECT_EQ(answer["previous"]["fov"], 45);
   EXPECT_EQ(camera_.look_at.up, cgmath::Vector3f(0, 1, 0));
   EXPECT_TRUE(camera_.perspective_override_fov && camera_.perspective_lens_radius == 0.25f);
@@ -128,7 +127,8 @@ TEST_F(SceneTools, SetTheSkyFromPresetOverHazeToDensities) {
       Ask("set_environment",
           R"({"sky_preset": "Sunset", "haze": 0, "air_density": 1, "altitude": 2.5, "power": 0.01})")["environment"],
       Holds(
-          R"({"type": "Sky", "sky_preset": "Custom", "sun_elevation": 1.5, "dust_density": 0, "air_density": 1, "altitude": 2.5})"));
+          R"({"type": "Sky", "sky_preset": "Custom", "sun_elevation": 1.5, "dust_density": 0,
+              "air_density": 1, "altitude": 2.5})"));
   EXPECT_EQ(std::get<world::NishitaSky>(world::FindNewest<world::EnvironmentData>(world_)->data).altitude, 2500);
 
   Context<world::SketchUpNishitaSunTracking>().enabled = true;
@@ -152,9 +152,9 @@ TEST_F(SceneTools, SwitchTheEnvironmentToTheDefaultsOfAType) {
   EXPECT_FALSE(Ask("set_environment", R"({"hdri_rotation": 90})").contains("notes"));
 
   const json color = Ask("set_environment", R"({"type": "Color", "color": {"r": 1, "g": 0.5, "b": 0}})");
-  EXPECT_EQ(
-      color["environment"],
-      R"({"type": "Color", "enabled": true, "transparent": true, "power": 0.8, "color": {"r": 1, "g": 0.5, "b": 0}})"_json);
+  EXPECT_EQ(color["environment"],
+            R"({"type": "Color", "enabled": true, "transparent": true, "power": 0.8, "color": {"r": 1,
+          "g": 0.5, "b": 0}})"_json);
   EXPECT_THAT(color["previous"], Holds(R"({"type": "HDRI", "hdri": "barn.exr", "hdri_rotation": 90})"));
   EXPECT_THAT(color["notes"].dump(), StartsWith(R"(["The HDRI barn.exr was replaced.)"));
   EXPECT_FALSE(world_.HasEntityUUID(image));
@@ -202,10 +202,10 @@ class LightTools : public ToolTest {
 };
 
 TEST_F(LightTools, PlaceAimAndRemove) {
-  EXPECT_THAT(
-      Ask("place_light", R"({"type": "Area", "position": [0, 0, 2], "shape": "Ellipse"})")["light"],
-      Holds(
-          R"({"name": "Area Light", "placed_in": "Lumentide", "direction": [0, 0, -1], "shape": "Ellipse", "size": {"width": 0.5, "height": 0.5}})"));
+  EXPECT_THAT(Ask("place_light", R"({"type": "Area", "position": [0, 0, 2], "shape": "Ellipse"})")["light"],
+              Holds(
+                  R"({"name": "Area Light", "placed_in": "Lumentide", "direction": [0, 0, -1],
+              "shape": "Ellipse", "size": {"width": 0.5, "height": 0.5}})"));
   EXPECT_EQ(
       Ask("set_light", R"({"light": "Area Light", "position": [3, 0, 4], "aim_at": [0, 0, 0]})")["light"]["direction"],
       json::array({-0.6, 0, -0.8}));

@@ -65,9 +65,9 @@ TEST_F(WholeJob, AnAgentLightsPaintsAndSavesAScene) {
   while (Ask("get_scene")["materials"].dump().find("Paint") == std::string::npos) continue;
   Call("set_camera", R"({"position": [0, -5, 0], "target": [0, 0, 0], "fov": 60})");
   Call("set_environment", R"({"enabled": false})");
-  Call(
-      "place_light",
-      R"({"type": "Point", "position": [0, -2, 1], "intensity": 500, "color_mode": "Color", "color": {"r": 1, "g": 1, "b": 1}})");
+  Call("place_light",
+       R"({"type": "Point", "position": [0, -2, 1], "intensity": 500, "color_mode": "Color",
+          "color": {"r": 1, "g": 1, "b": 1}})");
   Call("set_material", R"({"material": "Paint", "finish": "Matte", "color": {"r": 1, "g": 0, "b": 0}})");
 
   const json picture =

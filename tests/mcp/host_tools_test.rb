@@ -31,7 +31,8 @@ class HostToolsTest < Host::Test
 
       moved = tool("set_light", light: "Lamp", position: [0, 0, 5], temperature: 2700)["light"]
       assert_near inches([0, 0, 5]), model.entities[0].transformation.origin
-      assert_equal [[0, 0, 5], 42, 2700, placed["direction"]], moved.values_at("position", "intensity", "temperature", "direction")
+      assert_equal [[0, 0, 5], 42, 2700, placed["direction"]],
+                   moved.values_at("position", "intensity", "temperature", "direction")
 
       Sketchup.undo
       assert_equal [1, 2, 3], tool("get_light", light: "Lamp")["position"]
@@ -56,8 +57,9 @@ class HostToolsTest < Host::Test
     model.selection.add(lawn)
 
     selected = tool("get_selection")["sketchup"].first
-    assert_equal ["Lawn", "Green", [4, 4, 0]], [selected["name"], selected["material"]["name"], selected["bounds"]["max"]]
-    assert_equal "Matte", tool("set_material", material: selected["material"]["id"], finish: "Matte")["material"]["finish"]
+    assert_equal ["Lawn", [4, 4, 0]], [selected["name"], selected["bounds"]["max"]]
+    painted = tool("set_material", material: selected["material"]["id"], finish: "Matte")["material"]
+    assert_equal %w[Green Matte], painted.values_at("name", "finish")
 
     offer = tool("get_scatters")
     assert_equal ["Lawn", [4, 4, 0], ["Green"]], offer["surfaces"].first.values_at("name", "size", "materials")

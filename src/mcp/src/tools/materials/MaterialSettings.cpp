@@ -5,6 +5,7 @@
 
 #include "tools/Schema.h"
 #include "world/materials/MaterialFields.h"
+#include "world/scene/LightFields.h"
 
 namespace mcp {
 namespace {
@@ -134,7 +135,7 @@ const std::vector<MaterialSetting>& GetMaterialSettings() {
       OfEmission("emission_color", &Emission::color,
                  MakeColorSchema("The color of the light, used when emission_mode is Color.")),
       OfEmission("emission_temperature", &Emission::temperature_K,
-                 MakeNumberSchema({1500, 10000},
+                 MakeNumberSchema(world::GetField(&world::Light::temperature).range,
                                   "The color of the light in Kelvin, used when emission_mode is Temperature: 2700 is a "
                                   "warm bulb, 5600 daylight.")),
       OfEmission("emission_power", &Emission::power,
