@@ -120,7 +120,7 @@ def main():
     draw(icon(HOST), "icons/sketchup_icon_32x32.png", 32)
     draw(icon(EMBLEM), "icons/lumentide_icon_large.png", 64)
     draw(icon(EMBLEM), "icons/lumentide_icon_small.png", 32)
-    draw(icon(EMBLEM), "icons/about.png", 64)
+    draw(icon(EMBLEM), "icons/about.png", 128)
     draw(icon(PICKER), "cursors/picker.png", 16)
     draw(SPLASH, "splash.png", 800, 600)
 

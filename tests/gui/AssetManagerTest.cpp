@@ -1,4 +1,5 @@
 #include "FakeAssets.h"
+#include "FrameGeometry.h"
 #include "InterfaceTest.h"
 #include "assetlibrary/AssetRequests.h"
 
@@ -82,6 +83,14 @@ TEST_F(AssetManager, FetchesOnlyTheThumbnailsInSight) {
   EXPECT_GT(world.view<asslib::DownloadAssetThumbnailRequest>().size(), 0u);
   EXPECT_LT(world.view<asslib::DownloadAssetThumbnailRequest>().size(), 20u);
   EXPECT_TRUE(user.Sees("Zinc ##"));
+}
+
+TEST_F(AssetManager, GivesNoReasonToRedrawWhileNothingChanges) {
+  gui::FrameGeometry geometry;
+  user.Wait(30);
+  geometry.Update(*ImGui::GetDrawData());
+  user.Wait(30);
+  EXPECT_FALSE(geometry.Update(*ImGui::GetDrawData()));
 }
 
 TEST_F(AssetManager, OffersToTryAgain) {

@@ -1,4 +1,5 @@
 #include "InterfaceTest.h"
+#include "ScreenContents.h"
 #include "graphics/sokol/Texture.h"
 #include "main_window/PanelRequests.h"
 #include "viewport/LightScreenPosition.h"
@@ -56,6 +57,22 @@ TEST_F(Viewport, ShowsTheResultTheRightWayUp) {
   EXPECT_EQ(GetPixel(*capture, 201, 101), (Pixel{255, 128, 0, 255}));
   EXPECT_EQ(GetPixel(*capture, 398, 198), (Pixel{0, 0, 255, 255}));
   EXPECT_EQ(GetPixel(*capture, 196, 101), (Pixel{33, 34, 35, 255}));
+}
+
+TEST_F(Viewport, ShowsTheResultAtWholePixels) {
+  ShowResult();
+  const auto whole = user.Play({}, true);
+  world.ctx().get<world::ViewportCamera>().render_result_offset = {200.5f, 100.5f};
+  EXPECT_TRUE(user.Play({}, true)->pixels == whole->pixels);
+}
+
+TEST_F(Viewport, LeavesOutTheFiguresThatDontFit) {
+  world.ctx().get<world::EngineState>().state = world::RenderState::kRendering;
+  world.ctx().get<config::AppSettings>().desktop_scale_factor = 1.5f;
+  world.ctx().get<config::AppSettings>().layout_show_scene_editor = false;
+  EXPECT_TRUE(user.Sees("CPU"));
+  EXPECT_FALSE(user.Sees("triangles"));
+  for (const ScreenText& text : ReadScreenTexts()) EXPECT_FALSE(text.cut_off) << text.text;
 }
 
 TEST_F(Viewport, PicksThePixelUnderTheMouse) {

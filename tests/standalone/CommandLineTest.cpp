@@ -58,9 +58,31 @@ TEST_F(CommandLineTest, RendersFilesWithoutAWindow) {
   EXPECT_TRUE(options.hidden_window && options.exit_after_render);
 }
 
+TEST_F(CommandLineTest, DescribesACaptureOfTheInterface) {
+  const auto capture =
+      Parse(
+          "--ui-capture out --capture.scenarios Agent,lights --capture.scales 1,1.5 --capture.size 800x600 "
+          "--capture.timeout 5 --capture.wait_for_render false --capture.asset_type hdri --capture.open "
+          "save,texture:color")
+          .options.value()
+          .ui_capture.value();
+  std::vector<std::string> names;
+  for (const auto& target : gui::MakeUiCaptureTargets(capture)) names.push_back(gui::MakeUiCaptureFilename(target));
+  EXPECT_THAT(names, testing::ElementsAre("agent_800x600_100.png", "agent_800x600_150.png", "lights_800x600_100.png",
+                                          "lights_800x600_150.png"));
+  EXPECT_EQ(capture.ready_timeout_seconds, 5);
+  EXPECT_FALSE(capture.wait_for_render);
+  EXPECT_EQ(capture.asset_type, asslib::AssetType::kHdri);
+  EXPECT_THAT(capture.open, testing::ElementsAre("save", "texture:color"));
+}
+
 TEST_F(CommandLineTest, ExplainsWhatIsWrong) {
   const std::pair<const char*, const char*> cases[] = {
       {"--foo", "--foo"},
+      {"--capture.scales 2", "requires --ui-capture"},
+      {"--ui-capture a --capture.scales 1,20", "0.5 to 5"},
+      {"--ui-capture a --capture.scenarios overview,foo", "post-processing"},
+      {"--ui-capture a --capture.open texture:", "texture:INPUT"},
       {"none.glb", "'none.glb' doesn't exist"},
       {"a.txt", "'a.txt' is in no format that can be imported: "},
       {"--output a.png", "--output needs a scene"},

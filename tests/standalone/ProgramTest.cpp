@@ -8,7 +8,9 @@
 #include <iterator>
 #include <nlohmann/json.hpp>
 
+#include "AssetService.h"
 #include "TemporaryFolder.h"
+#include "TestFolder.h"
 #include "imaging/ImageLoader.h"
 
 // The program as people call it: on its command line, without a screen.
@@ -63,6 +65,50 @@ class Program : public testing::Test {
 };
 
 constexpr const char* kSmall = " --camera.resolution 16x9 --render.spp 4 ";
+
+TEST_F(Program, CapturesEveryScenarioOfItsInterface) {
+  AssetService service;
+  service.AddHdri({.id = "dusk"});
+  const std::string scene = fmt::format("'{}/../../samples/reading-room.glb'", kTestFolder);
+  ASSERT_EQ(Run(scene + kSmall +
+                "--ui-capture a --capture.size 640x480 --capture.timeout 200 --capture.open advanced,texture:color")
+                .exit_code,
+            0);
+
+  const nlohmann::json captures = nlohmann::json::parse(Read("a/ui-capture.json"))["captures"];
+  ASSERT_EQ(captures.size(), 13u);
+  std::set<std::string> pictures;
+  for (const nlohmann::json& entry : captures) {
+    EXPECT_EQ(entry["status"], "ready") << entry;
+    pictures.insert(Read(("a/" + entry["filename"].get<std::string>()).c_str()));
+  }
+  EXPECT_EQ(pictures.size(), 13u);
+  EXPECT_EQ(captures[2]["selected_asset_type"], "hdri");
+}
+
+TEST_F(Program, LeavesNothingOfOneCaptureInTheNext) {
+  const std::string capture = "--capture.size 1024x800 --ui-capture ";
+  ASSERT_EQ(
+      Run(capture + "a --capture.scenarios settings,agent-connect,missing-files,agent --capture.scales 1,2").exit_code,
+      0);
+  for (const std::string scenario : {"agent-connect", "missing-files"}) {
+    ASSERT_EQ(Run(capture + "b --capture.scales 2 --capture.scenarios " + scenario).exit_code, 0);
+    const std::string file = scenario + "_1024x800_200.png";
+    EXPECT_TRUE(Read(("a/" + file).c_str()) == Read(("b/" + file).c_str())) << file;
+  }
+}
+
+TEST_F(Program, SaysWhatACaptureLacks) {
+  ASSERT_EQ(Run("--ui-capture a --capture.scenarios scatter --capture.timeout 0").exit_code, 0);
+  const nlohmann::json entry = nlohmann::json::parse(Read("a/ui-capture.json"))["captures"][0];
+  EXPECT_EQ(entry["status"], "partial");
+  EXPECT_EQ(entry["warnings"], nlohmann::json::array({"the scene has no geometry to scatter"}));
+
+  const Outcome twice = Run("--ui-capture a --capture.scales 1,1.001");
+  EXPECT_EQ(twice.exit_code, 1);
+  EXPECT_THAT(twice.errors, HasSubstr("duplicate filename 'overview_1400x800_100.png'"));
+  EXPECT_EQ(Run("--ui-capture wall.obj/a").exit_code, 3);
+}
 
 TEST_F(Program, RendersToFiles) {
   const auto is_orange = [](float half) {

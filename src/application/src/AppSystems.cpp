@@ -39,7 +39,7 @@ AppSystems::AppSystems(world::World& world, const config::HostAppDescriptor& hos
                        const CommandLineOptions& options)
     : world_(world),
       image_cache_(imaging::AggregateImageCache::MakeCache()),
-      gui_(options.hidden_window, options.offscreen_size),
+      gui_(options.hidden_window, options.offscreen_size, options.ui_capture),
       sketchup_(std::make_shared<su::SketchUpSystem>(true, config::AppGlobals::GetSketchUpAssetDir())) {
   world::SetImageCache(world, image_cache_);
   world.ctx().emplace<config::HostAppDescriptor>(host);
@@ -68,7 +68,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   };
 
   const bool has_host = host.GetType() == config::HostAppDescriptor::Type::kSketchUp;
-  const bool has_viewer = !options.hidden_window && !options.offscreen_size;
+  const bool has_viewer = !options.hidden_window && !options.offscreen_size && !options.ui_capture;
   const bool has_mcp = has_viewer && !options.disable_mcp;
 
   add(kTasks, std::make_unique<world::TaskSystem>(4), {});

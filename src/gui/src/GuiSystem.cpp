@@ -6,6 +6,7 @@
 #include <string>
 
 #include "Interface.h"
+#include "capture/UiCaptureRun.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
 #include "dialogs/FileDialogs.h"
@@ -36,8 +37,18 @@ std::string MakeTitle() {
 
 }  // namespace
 
-GuiSystem::GuiSystem(bool hidden, std::optional<cgmath::Size<int>> offscreen_size) {
-  if (hidden || offscreen_size) {
+GuiSystem::GuiSystem(bool hidden, std::optional<cgmath::Size<int>> offscreen_size,
+                     const std::optional<UiCaptureOptions>& capture) {
+  if (capture) {
+    if (const auto error = ValidateUiCaptureTargets(*capture)) {
+      spdlog::error("{}.", *error);
+      exit_code_ = 1;
+    } else {
+      capture_ = std::make_unique<UiCaptureRun>(*capture);
+      offscreen_size = capture->window_size;
+    }
+  }
+  if (hidden || offscreen_size || capture) {
     hidden_device_ = std::make_unique<graphics::HiddenDevice>();
     if (offscreen_size && IsDeviceValid()) interface_ = std::make_unique<Interface>(nullptr, *offscreen_size);
     return;
@@ -52,7 +63,7 @@ bool GuiSystem::IsDeviceValid() const { return window_ ? window_->IsValid() : hi
 
 void GuiSystem::OnInit(world::World& world) {
   if (!IsDeviceValid()) {
-    exit_code_ = 2;
+    if (exit_code_ == 0) exit_code_ = 2;
     return;
   }
   if (window_) {
@@ -67,7 +78,10 @@ void GuiSystem::PreUpdate(world::World& world) {
 }
 
 void GuiSystem::OnUpdate(world::World& world) {
-  if (interface_) interface_->Draw(world);
+  if (!interface_) return;
+  if (capture_) capture_->Prepare(world, interface_->GetMainWindow());
+  interface_->Draw(world);
+  if (capture_) capture_->Observe(world);
 }
 
 void GuiSystem::PostUpdate(world::World&) {
@@ -91,8 +105,11 @@ void GuiSystem::OnDestroy(world::World& world) {
   if (interface_) interface_->Close(world);
 }
 
+int GuiSystem::GetExitCode() const { return capture_ && capture_->HasFailed() ? 3 : exit_code_; }
+
 bool GuiSystem::CloseWindow() const {
-  if (!IsDeviceValid() || exit_code_ != 0) return true;
+  if (!IsDeviceValid() || GetExitCode() != 0) return true;
+  if (capture_) return capture_->IsFinished();
   return window_ && window_->ShouldClose();
 }
 

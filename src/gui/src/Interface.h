@@ -31,6 +31,9 @@ class Interface {
 
   void Init(world::World& world);
 
+  // From Init on.
+  ImMainWindow& GetMainWindow() { return *main_window_; }
+
   // The three steps of a frame.
   void BeginFrame(world::World& world);
   void Draw(world::World& world);

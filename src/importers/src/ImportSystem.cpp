@@ -41,7 +41,7 @@ void CopyEntitiesWithAnyOf(const world::World& source, world::World& destination
 void AddToScene(const world::World& imported, world::World& world) {
   CopyEntitiesWithAnyOf<world::Camera, world::EnvironmentData, world::Light, world::LightToWorld, world::Material,
                         world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
-                        world::Texture, world::ToneMappingData, world::ImageData>(imported, world);
+                        world::SortKey, world::Texture, world::ToneMappingData, world::ImageData>(imported, world);
   for (const entt::entity id : world.view<entt::entity>()) world.GetEntity(id).MarkDirty();
   if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
     for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);

@@ -9,6 +9,7 @@
 #include <nlohmann/json.hpp>
 #include <string>
 
+#include "gui/ScaleRange.h"
 #include "importers/ImporterFactory.h"
 #include "util/LowerCase.h"
 #include "world/rendering/BloomGlareData.h"
@@ -227,6 +228,88 @@ void AddSettings(CLI::App& program, application::CommandLineOptions& options) {
   settings.Add("--post.bloom", options.post_bloom, "Let bright light spill over", world::BloomGlareData().enable);
 }
 
+// "a,b,c", each of which `read` must take.
+template <class Value, class ReadItem>
+bool ReadList(const std::string& text, std::vector<Value>& values, ReadItem read) {
+  for (const std::string& item : CLI::detail::split(text, ',')) {
+    if (!read(item, values.emplace_back())) return false;
+  }
+  return true;
+}
+
+// What the command line says of a capture of the interface.
+struct CaptureArguments {
+  std::string folder;
+  std::optional<std::vector<gui::UiCaptureScenario>> scenarios;
+  std::optional<std::vector<float>> scales;
+  std::optional<cgmath::Size<int>> size;
+  std::optional<int> timeout;
+  std::optional<bool> wait_for_render;
+  std::optional<asslib::AssetType> asset_type;
+  std::optional<std::vector<std::string>> open;
+};
+
+void AddCaptureOptions(CLI::App& program, CaptureArguments& capture) {
+  constexpr char kGroup[] = "Pictures of the interface";
+  const gui::UiCaptureOptions defaults;
+  CLI::Option* folder = program
+                            .add_option("--ui-capture", capture.folder,
+                                        "Write pictures of the interface into this folder, without a window, and end")
+                            ->type_name("FOLDER")
+                            ->group(kGroup)
+                            ->excludes("--output", "--dump-scene");
+
+  SettingOptions settings(program);
+  settings.SetGroup(kGroup);
+  settings.Add(
+      "--capture.scenarios", capture.scenarios, "A,B", "What the pictures show", ListNames<gui::UiCaptureScenario>(),
+      "all", [](const std::string& text, std::vector<gui::UiCaptureScenario>& scenarios) {
+        return ReadList(text, scenarios,
+                        [](const std::string& name, gui::UiCaptureScenario& scenario) { return Read(name, scenario); });
+      });
+  settings.Add("--capture.scales", capture.scales, "1,2", "Scales of the interface",
+               fmt::format("{} to {}", gui::kSmallestScale, gui::kLargestScale), "1",
+               [](const std::string& text, std::vector<float>& scales) {
+                 return ReadList(text, scales, [](const std::string& number, float& scale) {
+                   return ReadInRange(number, {gui::kSmallestScale, gui::kLargestScale}, scale);
+                 });
+               });
+  settings.Add("--capture.size", capture.size, "WIDTHxHEIGHT", "Size of the pictures in pixels", "1x1 to 16384x16384",
+               fmt::format("{}x{}", defaults.window_size.width, defaults.window_size.height),
+               [](const std::string& text, cgmath::Size<int>& size) { return Read(text, size); });
+  settings.Add("--capture.timeout", capture.timeout, "Seconds after which a picture is taken, ready or not", {0, 86400},
+               static_cast<int>(defaults.ready_timeout_seconds));
+  settings.Add("--capture.wait_for_render", capture.wait_for_render, "Wait until the render has finished",
+               defaults.wait_for_render);
+  settings.Add("--capture.asset_type", capture.asset_type, "NAME", "What \"assets\" shows", "hdri, material",
+               "material", [](const std::string& text, asslib::AssetType& type) {
+                 const std::string name = util::ToLowerCase(text);
+                 type = name == "hdri" ? asslib::AssetType::kHdri : asslib::AssetType::kMaterial;
+                 return name == "hdri" || name == "material";
+               });
+  settings.Add("--capture.open", capture.open, "A,B", "Editors that \"materials\" opens",
+               "save, texture-mapping, advanced, normal-map, texture:INPUT", "none",
+               [](const std::string& text, std::vector<std::string>& modes) {
+                 modes = CLI::detail::split(text, ',');
+                 return std::ranges::all_of(modes, gui::IsValidUiCaptureOpen);
+               });
+  for (CLI::Option* option : program.get_options()) {
+    if (option->get_name().starts_with("--capture.")) option->needs(folder);
+  }
+}
+
+gui::UiCaptureOptions MakeCaptureOptions(const CaptureArguments& capture) {
+  const gui::UiCaptureOptions defaults;
+  return {.output_folder = capture.folder,
+          .scenarios = capture.scenarios.value_or(defaults.scenarios),
+          .scales = capture.scales.value_or(defaults.scales),
+          .window_size = capture.size.value_or(defaults.window_size),
+          .ready_timeout_seconds = capture.timeout.value_or(defaults.ready_timeout_seconds),
+          .wait_for_render = capture.wait_for_render.value_or(defaults.wait_for_render),
+          .asset_type = capture.asset_type,
+          .open = capture.open.value_or(defaults.open)};
+}
+
 }  // namespace
 
 CommandLine ParseCommandLine(int argc, char** argv) {
@@ -246,6 +329,8 @@ CommandLine ParseCommandLine(int argc, char** argv) {
   program.add_flag("--dump-scene", options.dump_scene, "Print the scene's settings as JSON and end");
   program.add_flag("--no-mcp", options.disable_mcp, "Don't let agents connect");
   AddSettings(program, options);
+  CaptureArguments capture;
+  AddCaptureOptions(program, capture);
 
   try {
     program.parse(argc, argv);
@@ -263,6 +348,7 @@ CommandLine ParseCommandLine(int argc, char** argv) {
   if (!scene.empty()) options.import_scene = scene;
   if (!output.empty()) options.render_output = output;
   if (!override.empty()) options.json_override = override;
+  if (program.count("--ui-capture") > 0) options.ui_capture = MakeCaptureOptions(capture);
   // Both end by themselves, and nobody needs to look on.
   options.exit_after_render = options.hidden_window = options.render_output || options.dump_scene;
   return {.options = options, .exit_code = 0};

@@ -73,7 +73,7 @@ int main(int argc, char** argv) {
   const standalone::CommandLine command_line = standalone::ParseCommandLine(argc, argv);
   if (!command_line.options) return command_line.exit_code;
 
-  if (!command_line.options->hidden_window && !HasScreen()) {
+  if (!command_line.options->hidden_window && !command_line.options->ui_capture && !HasScreen()) {
     fmt::print(stderr,
                "lumentide: There is no screen to open a window on. Render to a file with --output FILE, or start the "
                "program with xvfb-run.\n");

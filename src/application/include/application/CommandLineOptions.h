@@ -5,6 +5,7 @@
 
 #include "cgmath/Color.h"
 #include "cgmath/Size.h"
+#include "gui/UiCaptureOptions.h"
 #include "util/Path.h"
 #include "world/rendering/RenderMethodData.h"
 #include "world/rendering/ToneMappingData.h"
@@ -23,6 +24,7 @@ struct CommandLineOptions {
   bool dump_scene = false;
   bool disable_mcp = false;
   std::optional<cgmath::Size<int>> offscreen_size;  // the interface is drawn into memory, in place of a window
+  std::optional<gui::UiCaptureOptions> ui_capture;  // takes pictures of the interface, without a window, and ends
 
   // Single settings, changed after the override document was applied.
   std::optional<float> camera_fov;

@@ -4,10 +4,10 @@
 
 #include <utility>
 
-#include "FinishedPicture.h"
 #include "cgmath/Affine3d.h"
 #include "world/Newest.h"
 #include "world/rendering/EngineState.h"
+#include "world/rendering/FinishedPicture.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/rendering/RenderMethodData.h"
 #include "world/rendering/SaveRequests.h"

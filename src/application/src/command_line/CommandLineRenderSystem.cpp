@@ -4,13 +4,11 @@
 
 #include <utility>
 
-#include "FinishedPicture.h"
-#include "world/Dirty.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
-#include "world/images/ImageLoadRequest.h"
 #include "world/rendering/EngineState.h"
+#include "world/rendering/FinishedPicture.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/rendering/SaveRequests.h"
 #include "world/scene/Camera.h"
@@ -20,18 +18,6 @@ namespace {
 
 void ExitWithFailure(world::World& world) {
   world.ctx().insert_or_assign(world::ExitAppRequest{world::kNoPictureExitCode});
-}
-
-bool IsImporting(const world::World& world) {
-  return world.ctx().contains<world::SceneImportRequest>() || world.ctx().contains<world::DisplaySceneLoaderRequest>();
-}
-
-// Whether the frame shows the whole scene, as it is now.
-bool IsUpToDate(const world::World& world, const world::PathTraceOutputStats& frame) {
-  const auto* submitted = world.ctx().find<world::SubmittedSceneUpdateLevel>();
-  return submitted && frame.scene_update_level == submitted->level && world.view<world::Dirty>().empty() &&
-         world.view<world::ImageLoadRequest>().empty() && world.view<world::ImageLoadInProgress>().empty() &&
-         !IsImporting(world);
 }
 
 // Without a window nobody else shows them. Tells whether there was an error among them.

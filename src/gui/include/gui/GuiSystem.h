@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "cgmath/Size.h"
+#include "gui/UiCaptureOptions.h"
 #include "world/systems/ISystem.h"
 
 namespace graphics {
@@ -13,14 +14,17 @@ class HiddenDevice;
 namespace gui {
 
 class Interface;
+class UiCaptureRun;
 class Window;
 
 // Owns the GPU device of a run and ends its frames. Unless the run is hidden, it opens the render window and draws the
 // interface there; a scripted run draws the interface into memory. Neither of the last two needs a screen.
 class GuiSystem final : public ISystem {
  public:
-  // With `offscreen_size` the interface is drawn into memory. Failures are logged, and the run is over at once.
-  explicit GuiSystem(bool hidden, std::optional<cgmath::Size<int>> offscreen_size = std::nullopt);
+  // With `offscreen_size` the interface is drawn into memory, as it is for a `capture`, at the size of that. Failures
+  // are logged, and the run is over at once.
+  explicit GuiSystem(bool hidden, std::optional<cgmath::Size<int>> offscreen_size = std::nullopt,
+                     const std::optional<UiCaptureOptions>& capture = std::nullopt);
   ~GuiSystem() override;
 
   void OnInit(world::World& world) override;
@@ -31,7 +35,8 @@ class GuiSystem final : public ISystem {
 
   // Whether the run is over for this system; asked before each frame.
   bool CloseWindow() const;
-  int GetExitCode() const { return exit_code_; }
+  // 1 for capture options that make no sense, 2 without a GPU device, 3 when a capture could not be written.
+  int GetExitCode() const;
 
   // Ends a frame that an exception left half done, so that the next one can begin.
   void RecoverFrame(world::World& world);
@@ -45,6 +50,7 @@ class GuiSystem final : public ISystem {
   std::unique_ptr<graphics::HiddenDevice> hidden_device_;
   std::unique_ptr<Window> window_;
   std::unique_ptr<Interface> interface_;  // absent in a hidden run
+  std::unique_ptr<UiCaptureRun> capture_;
   int exit_code_ = 0;
 };
 

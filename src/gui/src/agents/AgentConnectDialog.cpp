@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <nlohmann/json.hpp>
 
 #include "dialogs/Modal.h"
@@ -12,6 +13,9 @@
 #include "widgets/Text.h"
 #include "world/World.h"
 #include "world/app/AgentActivity.h"
+
+// After imgui.h.
+#include <imgui_internal.h>
 
 namespace gui {
 namespace {
@@ -67,16 +71,18 @@ void DrawAgentConnectDialog(world::World& world) {
 
   const ImGuiViewport& screen = *ImGui::GetMainViewport();
   const float width = GetModalWidth(640, Scaled(1));
-  ImGui::SetNextWindowPos(screen.GetCenter(), ImGuiCond_Appearing, {0.5f, 0.5f});
+  // It finds its height by itself, a frame after its width. Until then it stays in the middle.
+  ImGuiWindow* window = ImGui::FindWindowByName(kAgentConnectDialogTitle);
+  const float tallest = screen.WorkSize.y - 32;
+  const bool resizes =
+      window && (window->Size.x != width ||
+                 std::abs(window->Size.y - std::min(ImGui::CalcWindowNextAutoFitSize(window).y, tallest)) > 1);
+  ImGui::SetNextWindowPos(screen.GetCenter(), resizes ? ImGuiCond_Always : ImGuiCond_Appearing, {0.5f, 0.5f});
   ImGui::SetNextWindowSize({width, 0});
-  ImGui::SetNextWindowSizeConstraints({0, 0}, {width, screen.WorkSize.y - 32});
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, Scaled(8));
-  ImGui::PushStyleColor(ImGuiCol_WindowBg, ImGui::GetStyleColorVec4(ImGuiCol_PopupBg));
+  ImGui::SetNextWindowSizeConstraints({0, 0}, {width, tallest});
   bool open = true;
-  if (ImGui::Begin(kAgentConnectDialogTitle, &open, kFlags)) DrawContent(world.ctx().find<world::AgentActivity>());
+  if (BeginDialogWindow(kAgentConnectDialogTitle, open, kFlags)) DrawContent(world.ctx().find<world::AgentActivity>());
   ImGui::End();
-  ImGui::PopStyleColor();
-  ImGui::PopStyleVar();
   if (!open) world.ctx().erase<ShowAgentConnectDialog>();
 }
 

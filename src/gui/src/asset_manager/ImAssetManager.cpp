@@ -1,5 +1,7 @@
 #include "asset_manager/ImAssetManager.h"
 
+#include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <utility>
 
@@ -8,6 +10,7 @@
 #include "assetlibrary/AssetSelection.h"
 #include "style/ImGui.h"
 #include "style/Scaled.h"
+#include "style/Scopes.h"
 #include "world/World.h"
 
 namespace gui {
@@ -32,6 +35,9 @@ constexpr Filter kFilters[] = {
      &AssetIndex::GetAssetsForCategory},
     {"Tags", &AssetSelection::all_tags, &AssetSelection::tag, &AssetIndex::GetTags, &AssetIndex::GetAssetsForTag},
 };
+
+// Until the user changes it.
+float GetListWidth() { return std::floor(std::clamp(ImGui::GetWindowWidth() / 3, Scaled(130), Scaled(250))); }
 
 // A row that stands for nothing chosen, then one for each name.
 void DrawChoices(const char* none, const AssetIndex::Names& names, std::optional<std::string>& chosen) {
@@ -72,7 +78,7 @@ void DrawFiltered(world::World& world, const AssetIndex& index, AssetType type, 
   AssetSelection& selection = world.ctx().emplace<asslib::AssetSelections>()[type];
   asslib::ValidateAssetSelection(index, type, selection);
 
-  if (ImGui::BeginChild("AssetLists", {Scaled(250), 0}, ImGuiChildFlags_ResizeX)) {
+  if (ImGui::BeginChild("AssetLists", {GetListWidth(), 0}, ImGuiChildFlags_ResizeX)) {
     DrawSources(index, type, selection);
     DrawFilterList(index, type, filter, selection);
   }
@@ -147,14 +153,22 @@ void ImAssetManager::Draw(world::World& world, int window_flags) {
 }
 
 void ImAssetManager::DrawTabs(world::World& world) {
+  const float top = ImGui::GetCursorPosY();
   if (!ImGui::BeginTabBar("AssetManagerTabs")) return;
+  AssetType shown = AssetType::kHdri;
   for (const auto& [label, type] : {std::pair("HDRI", AssetType::kHdri), {"Material", AssetType::kMaterial}}) {
     if (!ImGui::BeginTabItem(label, nullptr, requested_tab_ == type ? ImGuiTabItemFlags_SetSelected : 0)) continue;
-    DrawAssetsOfType(world, type);
+    shown = type;
     ImGui::EndTabItem();
   }
   ImGui::EndTabBar();
   requested_tab_.reset();
+
+  // Where it fits, the second row of tabs stands beside the first: that leaves room for a whole row of thumbnails.
+  const float grid_start = ImGui::GetStyle().WindowPadding.x + GetListWidth() + ImGui::GetStyle().ItemSpacing.x;
+  if (ImGui::GetWindowWidth() - grid_start >= Scaled(260)) ImGui::SetCursorPos({grid_start, top});
+  const ScopedId id(static_cast<int>(shown));
+  DrawAssetsOfType(world, shown);
 }
 
 }  // namespace gui

@@ -17,9 +17,9 @@ void DrawPicture(thumbnails::ImTextureCache& textures) {
   const auto picture = textures.GetResource(kPicture);
   if (!picture) return;
 
+  // It has two pixels for each of scale 1.
   const auto [width, height] = picture->GetSize();
-  const float scale = std::min(Scaled(1), ImGui::GetContentRegionAvail().x / static_cast<float>(width));
-  ImGui::Image(picture->GetImTextureId(), {static_cast<float>(width) * scale, static_cast<float>(height) * scale});
+  ImGui::Image(picture->GetImTextureId(), Scaled(static_cast<float>(width) / 2, static_cast<float>(height) / 2));
 }
 
 void DrawCredits() {

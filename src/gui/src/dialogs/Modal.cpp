@@ -1,5 +1,7 @@
 #include "dialogs/Modal.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -41,12 +43,30 @@ bool BeginModal(const char* title, const ImVec2& size) {
   const bool open = ImGui::BeginPopupModal(
       title, nullptr, ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoSavedSettings);
   ImGui::PopStyleVar(2);
-  if (open)
-    ImGui::BeginChild("##Content", {0, -GetButtonsHeight()}, ImGuiChildFlags_None, ImGuiWindowFlags_NavFlattened);
-  return open;
+  if (!open) return false;
+
+  // The content reaches into the padding by as much as it keeps away from its scrollbar. Content of another height is
+  // another page, with a scroll position of its own.
+  const float gap = std::floor(Scaled(8));
+  ImGui::SetCursorPosX(padding.x - gap);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {gap, 0});
+  ImGui::BeginChild(fmt::format("##Content{}", size.y).c_str(), {pixels.x - 2 * (padding.x - gap), -GetButtonsHeight()},
+                    ImGuiChildFlags_AlwaysUseWindowPadding, ImGuiWindowFlags_NavFlattened);
+  ImGui::PopStyleVar();
+  // The sliders here have their value on the track, where a light grab would hide it.
+  ImGui::PushStyleColor(ImGuiCol_SliderGrab, IM_COL32(104, 108, 112, 255));
+  ImGui::PushStyleColor(ImGuiCol_SliderGrabActive, IM_COL32(168, 98, 8, 255));
+  return true;
+}
+
+bool BeginDialogWindow(const char* title, bool& open, ImGuiWindowFlags flags) {
+  const ScopedStyle rounding(ImGuiStyleVar_WindowRounding, Scaled(8));
+  const ScopedColors background{{ImGuiCol_WindowBg, ImGui::GetColorU32(ImGuiCol_PopupBg)}};
+  return ImGui::Begin(title, &open, flags);
 }
 
 void BeginModalButtons(int count) {
+  ImGui::PopStyleColor(2);
   ImGui::EndChild();
   ImGui::Separator();
   ImGui::Spacing();

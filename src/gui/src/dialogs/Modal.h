@@ -16,6 +16,9 @@ namespace gui {
 // dialog is in the middle of the window when it opens and whenever its size changes.
 bool BeginModal(const char* title, const ImVec2& size);
 
+// A window in the same look that leaves the rest of the interface in use. Always end it with ImGui::End.
+bool BeginDialogWindow(const char* title, bool& open, ImGuiWindowFlags flags = 0);
+
 // In pixels.
 float GetModalWidth(float width, float scale);
 

@@ -5,6 +5,8 @@
 #include "asset_manager/ImAssetManager.h"
 #include "config/AppSettings.h"
 #include "config/HostAppDescriptor.h"
+#include "debug/EntityExplorer.h"
+#include "debug/ImageExplorer.h"
 #include "dialogs/AboutDialog.h"
 #include "dialogs/FileDialogResults.h"
 #include "dialogs/FileDialogs.h"
@@ -16,6 +18,7 @@
 #include "main_window/PanelLayout.h"
 #include "main_window/PanelRequests.h"
 #include "main_window/Splitters.h"
+#include "main_window/Toggles.h"
 #include "main_window/Toolbar.h"
 #include "scene_editor/SceneEditor.h"
 #include "scene_editor/lights/IesProfiles.h"
@@ -72,13 +75,15 @@ ImMainWindow::ImMainWindow(world::World& world, std::shared_ptr<imaging::Aggrega
       asset_manager_(std::make_unique<ImAssetManager>()),
       animation_dialog_(std::make_unique<AnimationDialog>()),
       settings_dialog_(std::make_unique<SettingsDialog>()),
-      popups_(std::make_unique<ImPopups>()) {
+      popups_(std::make_unique<ImPopups>()),
+      entity_explorer_(std::make_unique<EntityExplorer>()) {
   world.ctx().emplace<world::SelectedLights>();
   world.ctx().emplace<world::SelectedMaterial>();
   world.ctx().emplace<world::MaterialPreviewMode>(world::MaterialPreviewMode::kDisabled);
   // These take their places from the layout alone.
-  for (const char* window : {"Debug##Default", "Render Viewport", "Scene Editor", "Asset Manager"})
+  for (const char* window : {"Debug##Default", "Render Viewport", "Scene Editor", "Asset Manager"}) {
     ImGui::ClearWindowSettings(window);
+  }
   if (world.ctx().get<config::AppSettings>().layout_show_scene_editor) world.ctx().emplace<ShowSceneEditor>();
   if (world.ctx().get<config::AppSettings>().layout_show_asset_manager) world.ctx().emplace<ShowAssetManager>();
 }
@@ -99,12 +104,9 @@ void ImMainWindow::Draw() {
 
   DrawPanels(menu_bar_height + toolbar_height);
 
-  auto& context = world_.ctx();
-  if (context.contains<ShowImGuiDemoWindow>()) {
-    bool open = true;
-    ImGui::ShowDemoWindow(&open);
-    if (!open) context.erase<ShowImGuiDemoWindow>();
-  }
+  DrawWhileSet<ShowEntityExplorer>(world_, [&](bool& open) { entity_explorer_->Draw(world_, open); });
+  DrawWhileSet<ShowImageExplorer>(world_, [&](bool& open) { DrawImageExplorer(world_, *image_cache_, open); });
+  DrawWhileSet<ShowImGuiDemoWindow>(world_, [](bool& open) { ImGui::ShowDemoWindow(&open); });
 
   DrawDialogs(open_about);
   image_file_chooser_->Update(world_);
@@ -137,7 +139,8 @@ void ImMainWindow::DrawPanels(float top) {
                           .show_right_panel = context.contains<ShowSceneEditor>(),
                           .show_bottom_panel = context.contains<ShowAssetManager>(),
                           .right_panel_ratio = right_panel_ratio_,
-                          .bottom_panel_ratio = bottom_panel_ratio_});
+                          .bottom_panel_ratio = bottom_panel_ratio_,
+                          .scale = world_.ctx().get<DpiScale>().GetScale()});
 
   if (context.contains<ShowSceneEditor>()) {
     PlaceNextWindow(layout.right_panel);

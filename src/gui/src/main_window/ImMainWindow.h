@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "gui/UiCaptureOptions.h"
 #include "thumbnails/ImTextureCache.h"
 #include "world/Forward.h"
 
@@ -12,6 +14,7 @@ class AggregateImageCache;
 namespace gui {
 
 class AnimationDialog;
+class EntityExplorer;
 class ImageFileChooser;
 class ImAssetManager;
 class ImPopups;
@@ -29,6 +32,9 @@ class ImMainWindow {
 
   // Called once in each ImGui frame.
   void Draw();
+
+  // Shows the panels and dialogs of a scenario, and the asset manager's tab of the type. Called inside a frame.
+  void ConfigureCaptureScenario(UiCaptureScenario scenario, std::optional<asslib::AssetType> asset_type);
 
  private:
   void HandleShortcuts();
@@ -51,6 +57,7 @@ class ImMainWindow {
   std::unique_ptr<AnimationDialog> animation_dialog_;
   std::unique_ptr<SettingsDialog> settings_dialog_;
   std::unique_ptr<ImPopups> popups_;
+  std::unique_ptr<EntityExplorer> entity_explorer_;
 };
 
 }  // namespace gui

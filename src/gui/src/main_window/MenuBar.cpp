@@ -90,6 +90,8 @@ void DrawToolsMenu(world::World& world) {
 void DrawDebugMenu(world::World& world) {
   if (!ImGui::BeginMenu("Debug")) return;
   DrawFlagItem<ShowViewportDebugWindow>(world, "Viewport Debug Window");
+  DrawFlagItem<ShowEntityExplorer>(world, "Entity Explorer");
+  DrawFlagItem<ShowImageExplorer>(world, "Image Cache Explorer");
   DrawFlagItem<ShowImGuiDemoWindow>(world, "ImGui Demo");
   ImGui::Separator();
   auto& previews = world.ctx().get<world::MaterialPreviewMode>();

@@ -6,9 +6,10 @@
 #include <vector>
 
 #include "dialogs/FileDialogs.h"
+#include "dialogs/Modal.h"
 #include "gui/ImageLoadingSystem.h"
-#include "style/DpiScale.h"
 #include "style/ImGui.h"
+#include "style/Scaled.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageLoadRequest.h"
@@ -20,6 +21,8 @@ namespace gui {
 namespace {
 
 using world::MissingImageFile;
+
+constexpr char kTitle[] = "Missing Files";
 
 // Something in the scene that shows images.
 struct ImageUser {
@@ -78,15 +81,21 @@ bool DrawFile(const MissingImageFile& file, const std::string& users, bool loadi
 
 }  // namespace
 
+void MissingFilesWindow::Reset() {
+  open_ = false;
+  ImGui::ClearWindowSettings(kTitle);
+}
+
 void MissingFilesWindow::Draw(world::World& world) {
   if (world.ctx().erase<world::ShowMissingFilesRequest>()) open_ = true;
   TakeReplacement(world);
   if (!open_) return;
 
-  const float scale = world.ctx().get<DpiScale>().GetScale();
+  const ImVec2 room = ImGui::GetMainViewport()->WorkSize;
   ImGui::SetNextWindowPos(ImGui::GetMainViewport()->GetCenter(), ImGuiCond_FirstUseEver, {0.5f, 0.5f});
-  ImGui::SetNextWindowSize({680 * scale, 380 * scale}, ImGuiCond_FirstUseEver);
-  if (ImGui::Begin("Missing Files", &open_)) DrawList(world);
+  ImGui::SetNextWindowSize({std::min(Scaled(680), 0.95f * room.x), std::min(Scaled(380), 0.9f * room.y)},
+                           ImGuiCond_FirstUseEver);
+  if (BeginDialogWindow(kTitle, open_)) DrawList(world);
   ImGui::End();
 }
 

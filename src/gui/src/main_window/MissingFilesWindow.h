@@ -11,6 +11,8 @@ namespace gui {
 class MissingFilesWindow {
  public:
   void Open() { open_ = true; }
+  // Closes it, and forgets its place and size.
+  void Reset();
 
   // Called in each frame.
   void Draw(world::World& world);

@@ -10,6 +10,7 @@ struct PanelLayoutInput {
   bool show_bottom_panel = false;
   float right_panel_ratio = 0.3f;   // of the area's width
   float bottom_panel_ratio = 0.3f;  // of the area's height
+  float scale = 1;                  // of the interface
 };
 
 // The right panel is as high as the area, the bottom one as wide as the viewport. What isn't shown is empty.
@@ -22,7 +23,7 @@ struct PanelLayout {
   cgmath::Rectangle<float> horizontal_splitter;
 };
 
-constexpr float kSplitterThickness = 4;  // pixels
+constexpr float kSplitterThickness = 4;  // pixels at scale 1
 constexpr float kMinPanelSize = 100;     // pixels
 
 PanelLayout ComputePanelLayout(const PanelLayoutInput& input);

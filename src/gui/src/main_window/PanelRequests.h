@@ -15,6 +15,8 @@ struct ShowAgentConnectDialog {};
 
 // Present while these windows for developers are open.
 struct ShowViewportDebugWindow {};
+struct ShowEntityExplorer {};
+struct ShowImageExplorer {};
 struct ShowImGuiDemoWindow {};
 
 // Present while the scene editor shows ids and matrices.

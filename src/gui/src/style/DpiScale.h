@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-namespace gui {
+#include "gui/ScaleRange.h"
 
-// Fonts can't be made much smaller or larger.
-inline constexpr float kSmallestScale = 0.5f;
-inline constexpr float kLargestScale = 5;
+namespace gui {
 
 // A stored scale may be anything.
 inline float GetUsableScale(float scale) { return scale >= kSmallestScale && scale <= kLargestScale ? scale : 1; }

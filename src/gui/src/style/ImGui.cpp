@@ -60,13 +60,16 @@ float DrawWidthHandle(const char* id, const ImVec2& size) {
   const float spacing = ImGui::GetStyle().ItemSpacing.x;
   const ImGuiID handle = ImHashStr("##resize", 0, ImGui::GetID(id));
   ImGui::KeepAliveID(handle);
-  float* width = ImGui::GetStateStorage()->GetFloatRef(handle, size.x);
-  float rest = available.x - *width;
-  const ImVec2 corner = window->DC.CursorPos + ImVec2(*width + spacing / 2 - 1, 0);
+  // Kept in relation to the first width, which follows the scale.
+  float* factor = ImGui::GetStateStorage()->GetFloatRef(handle, 1);
+  float width = std::round(*factor * size.x);
+  float rest = available.x - width;
+  const ImVec2 corner = window->DC.CursorPos + ImVec2(width + spacing / 2 - 1, 0);
   const float height = size.y > 0 ? size.y : std::max(available.y + size.y, 1.0f);
-  ImGui::SplitterBehavior({corner, corner + ImVec2(2, height)}, handle, ImGuiAxis_X, width, &rest, kMinWidth, kMinWidth,
-                          spacing / 2);
-  return *width;
+  ImGui::SplitterBehavior({corner, corner + ImVec2(2, height)}, handle, ImGuiAxis_X, &width, &rest, kMinWidth,
+                          kMinWidth, spacing / 2);
+  *factor = width / size.x;
+  return width;
 }
 
 }  // namespace
@@ -171,6 +174,13 @@ void TextLinkOpenURL(const char* label, const char* url) {
 void ClearWindowSettings(const char* window_name) {
   // A record without an id belongs to no window.
   if (ImGuiWindowSettings* settings = FindWindowSettings(ImHashStr(window_name))) settings->ID = 0;
+
+  ImGuiWindow* window = FindWindowByName(window_name);
+  if (!window) return;
+  window->SetWindowPosAllowFlags |= ImGuiCond_FirstUseEver;
+  window->SetWindowSizeAllowFlags |= ImGuiCond_FirstUseEver;
+  // As if it had been closed, so that it appears anew.
+  window->LastFrameActive = -1;
 }
 
 bool IsKeyChordPressed(ImGuiKeyModFlags modifiers, world::input::Key key) {

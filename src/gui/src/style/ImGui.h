@@ -61,7 +61,7 @@ const ImGuiMultiSelectIO& EndMultiSelect();
 void SelectableInMultiSelect(const char* label, bool selected, ImS64 item, ImGuiSelectableFlags flags = 0,
                              const ImVec2& size = {0, 0});
 
-// Forgets place and size of a window that the layout file remembers.
+// Forgets place and size of a window, so that those for its first use apply again.
 void ClearWindowSettings(const char* window_name);
 
 // True in the frame in which the key goes down while exactly these modifiers are held, whatever has the focus. Without

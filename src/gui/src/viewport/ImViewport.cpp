@@ -6,9 +6,12 @@
 
 #include "agents/AgentConnectDialog.h"
 #include "agents/AgentIndicator.h"
+#include "config/HostAppDescriptor.h"
 #include "main_window/PanelRequests.h"
+#include "main_window/Toggles.h"
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
+#include "style/Scaled.h"
 #include "thumbnails/ImTextureCache.h"
 #include "viewport/LightButtons.h"
 #include "viewport/RenderStatus.h"
@@ -16,6 +19,7 @@
 #include "world/Newest.h"
 #include "world/app/ViewportCamera.h"
 #include "world/rendering/Picking.h"
+#include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
 
 namespace gui {
@@ -29,6 +33,18 @@ constexpr ImU32 kOutline = IM_COL32(20, 21, 22, 255);
 bool HasTransparentBackground(const world::World& world) {
   const auto* environment = world::FindNewest<world::EnvironmentData>(world);
   return environment && environment->transparent;
+}
+
+// Inside the host the model comes by itself.
+void DrawHintWithoutScene(const world::World& world) {
+  constexpr char kHint[] = "Choose File > Open\u2026 to render a scene.";
+  const auto* host = world.ctx().find<config::HostAppDescriptor>();
+  if (!host || host->GetType() != config::HostAppDescriptor::Type::kStandalone) return;
+  if (world::FindNewest<world::Camera>(world)) return;
+
+  const ImVec2 size = ImGui::CalcTextSize(kHint);
+  ImGui::SetCursorPos({(ImGui::GetWindowWidth() - size.x) / 2, (ImGui::GetWindowHeight() - size.y) / 2});
+  ImGui::TextDisabled(kHint);
 }
 
 }  // namespace
@@ -60,6 +76,8 @@ void ImViewport::Draw() {
 
       if (picture_ && std::min(region.x, region.y) > kSmallestViewport && camera.render_result_size.width > 0) {
         DrawResult();
+      } else {
+        DrawHintWithoutScene(world_);
       }
       // Messages begin below the badge, which would hide their buttons.
       cgmath::Rectangle<float> free_area = GetViewport(camera);
@@ -74,11 +92,7 @@ void ImViewport::Draw() {
   ImGui::PopStyleVar();
 
   DrawAgentConnectDialog(world_);
-  if (world_.ctx().contains<ShowViewportDebugWindow>()) {
-    bool open = true;
-    DrawViewportDebugWindow(world_, result_, open);
-    if (!open) world_.ctx().erase<ShowViewportDebugWindow>();
-  }
+  DrawWhileSet<ShowViewportDebugWindow>(world_, [&](bool& open) { DrawViewportDebugWindow(world_, result_, open); });
 }
 
 void ImViewport::UpdateResult() {
@@ -113,7 +127,7 @@ void ImViewport::DrawResult() {
 }
 
 void ImViewport::DrawCheckerboard() const {
-  constexpr float kCell = 12;  // pixels
+  const float cell_size = std::round(Scaled(12));
   const ImU32 dark = ImGui::GetColorU32({0.3f, 0.3f, 0.3f, 1.0f});
   const ImU32 light = ImGui::GetColorU32({0.4f, 0.4f, 0.4f, 1.0f});
 
@@ -125,14 +139,15 @@ void ImViewport::DrawCheckerboard() const {
   // Only the cells in sight: an enlarged picture would have hundreds of thousands.
   const ImVec2 clip_from = canvas.GetClipRectMin();
   const ImVec2 clip_to = canvas.GetClipRectMax();
-  const auto first_cell = [](float start, float clip) {
-    return std::max(static_cast<int>(std::floor((clip - start) / kCell)), 0);
+  const auto first_cell = [cell_size](float start, float clip) {
+    return std::max(static_cast<int>(std::floor((clip - start) / cell_size)), 0);
   };
-  for (int row = first_cell(area.y, clip_from.y); area.y + row * kCell < std::min(to.y, clip_to.y); ++row) {
-    for (int column = first_cell(area.x, clip_from.x); area.x + column * kCell < std::min(to.x, clip_to.x); ++column) {
+  for (int row = first_cell(area.y, clip_from.y); area.y + row * cell_size < std::min(to.y, clip_to.y); ++row) {
+    for (int column = first_cell(area.x, clip_from.x); area.x + column * cell_size < std::min(to.x, clip_to.x);
+         ++column) {
       if ((row + column) % 2 == 0) continue;
-      const ImVec2 cell(area.x + column * kCell, area.y + row * kCell);
-      canvas.AddRectFilled(cell, {std::min(cell.x + kCell, to.x), std::min(cell.y + kCell, to.y)}, light);
+      const ImVec2 cell(area.x + column * cell_size, area.y + row * cell_size);
+      canvas.AddRectFilled(cell, {std::min(cell.x + cell_size, to.x), std::min(cell.y + cell_size, to.y)}, light);
     }
   }
 }

@@ -191,7 +191,8 @@ void DrawRenderStatus(const world::World& world, const world::ToneMappedResult& 
   ImGui::PushStyleColor(ImGuiCol_ChildBg, kBackground);
   ImGui::PushStyleVar(ImGuiStyleVar_ChildRounding, 0);
   if (ImGui::BeginChild("RenderStats", {0, 0}, ImGuiChildFlags_None, ImGuiWindowFlags_NoScrollbar)) {
-    const bool has_pixel = result.output.texture && Contains(GetRenderResult(camera), camera.mouse_position);
+    const bool has_pixel =
+        result.output.texture && camera.is_hovered && Contains(GetRenderResult(camera), camera.mouse_position);
     const float end = has_pixel ? DrawPixelUnderMouse(world, margin) : ImGui::GetWindowWidth();
     ImGui::SetCursorPos({margin, 0});
     Line line(scale, end - margin);

@@ -6,6 +6,7 @@
 #include "scene_editor/Pages.h"
 #include "scene_editor/TaskBar.h"
 #include "scene_editor/materials/GlobalMappingEditor.h"
+#include "scene_editor/materials/MaterialEditMode.h"
 #include "scene_editor/materials/MaterialProperties.h"
 #include "scene_editor/materials/MaterialSavePanel.h"
 #include "widgets/Buttons.h"
@@ -18,9 +19,6 @@
 
 namespace gui {
 namespace {
-
-// Component of a material: the panel under its buttons.
-enum class MaterialEditMode { kTextureMapping, kProperties, kSave };
 
 struct Row {
   world::Entity entity;
