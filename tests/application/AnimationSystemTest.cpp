@@ -172,6 +172,28 @@ TEST_F(AnimationSystemTest, RestoresTheSunWhenItIsStopped) {
   EXPECT_FALSE(world_.ctx().contains<world::AnimationCompleted>());
 }
 
+TEST_F(AnimationSystemTest, LeavesViewAndSunAsTheyAreAtASceneThatStoresNone) {
+  const auto sun = world::CreateLightEntity(world_, "Sun", {}, {});
+  sun.Emplace<world::SketchUpSun>();
+  const auto get_sun = [&] { return Column(sun.Get<world::LightToWorld>().transform.m, 2); };
+  world_.ctx().emplace<world::SketchUpShadows>().sun_direction = {0, 1, 0};
+  world_.ctx().get<world::SketchUpAnimation>().animate_shadows = true;
+  auto& scenes = world_.ctx().get<world::SketchUpScenes>().scenes;
+  scenes.push_back(MakeScene(0, 0, 0));
+  scenes[0].camera = scenes[2].camera = {};
+  scenes[1].shadows.sun_direction = {1, 0, 0};
+
+  world_.ctx().emplace<world::StartAnimationRequest>();
+  RunFrame();
+  EXPECT_EQ(camera_.Get<world::Camera>().look_at, kLookAt);
+  EXPECT_LT(Length(get_sun() - cgmath::Vector3f{0, 1, 0}), 1e-5f);
+
+  RunFrame();
+  ASSERT_EQ(RunFrame(), "/out/walk_0001.png");
+  EXPECT_EQ(GetCameraX(), 10);
+  EXPECT_LT(Length(get_sun() - cgmath::Vector3f{1, 0, 0}), 1e-5f);
+}
+
 TEST_F(AnimationSystemTest, StartsNothingWithoutScenes) {
   world_.ctx().get<world::SketchUpScenes>().scenes.clear();
   world_.ctx().emplace<world::StartAnimationRequest>();

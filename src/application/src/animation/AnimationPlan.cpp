@@ -38,10 +38,25 @@ cgmath::Vector3f MixSunDirections(const world::SketchUpShadowInfo& from, const w
   return world::CalculateSunDirection(info);
 }
 
+// What a scene doesn't store, the host reports as zeros.
+std::vector<world::SketchUpScene> CompleteScenes(const world::SketchUpScenes& scenes, AnimationStart before) {
+  std::vector<world::SketchUpScene> completed = scenes.scenes;
+  for (const std::size_t index : world::GetIncludedSceneIndices(scenes)) {
+    world::SketchUpScene& scene = completed[index];
+    const bool has_shadows = scene.shadows.info.day_of_year != 0 || scene.shadows.sun_direction != cgmath::Vector3f{};
+    if (scene.camera.look_at == cgmath::LookAt{}) scene.camera.look_at = before.look_at;
+    if (!has_shadows) scene.shadows = before.shadows;
+    before = {scene.camera.look_at, scene.shadows};
+  }
+  return completed;
+}
+
 }  // namespace
 
-AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::SketchUpAnimation& settings) {
-  AnimationPlan plan{.scenes = scenes.scenes, .segments = {}, .animate_shadows = settings.animate_shadows};
+AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::SketchUpAnimation& settings,
+                            const AnimationStart& start) {
+  AnimationPlan plan{
+      .scenes = CompleteScenes(scenes, start), .segments = {}, .animate_shadows = settings.animate_shadows};
   const int frames_per_second = std::clamp(settings.frames_per_second, 1, 120);
 
   int total = 0;
@@ -75,7 +90,7 @@ AnimationView GetAnimationView(const AnimationPlan& plan, int frame_number) {
   }
 
   const world::SketchUpScene& from = plan.scenes[segment->from];
-  if (segment->from == segment->to) return {from.camera.look_at, from.shadows.sun_direction};
+  if (segment->from == segment->to) return {from.camera.look_at, world::GetSunDirection(from.shadows)};
 
   const world::SketchUpScene& to = plan.scenes[segment->to];
   const float t = std::clamp(float(frame_number) / float(segment->frame_count - 1), 0.0f, 1.0f);

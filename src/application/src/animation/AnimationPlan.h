@@ -25,7 +25,15 @@ struct AnimationPlan {
   int frame_count = 0;  // to be rendered, beginning with the first one
 };
 
-AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::SketchUpAnimation& settings);
+// A scene need not store a view or shadows. As in the host, it then leaves them as they are: those of the scene before
+// it, or these.
+struct AnimationStart {
+  cgmath::LookAt look_at;
+  world::SketchUpShadows shadows;
+};
+
+AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::SketchUpAnimation& settings,
+                            const AnimationStart& start = {});
 
 struct AnimationView {
   cgmath::LookAt look_at;

@@ -28,6 +28,13 @@ std::optional<cgmath::Vector3f> GetSunDirection(const world::World& world) {
   return std::nullopt;
 }
 
+AnimationStart GetStart(const world::World& world) {
+  AnimationStart start;
+  if (const auto* camera = world::FindNewest<world::Camera>(world)) start.look_at = camera->look_at;
+  if (const auto* shadows = world.ctx().find<world::SketchUpShadows>()) start.shadows = *shadows;
+  return start;
+}
+
 void SetSunDirection(world::World& world, const cgmath::Vector3f& direction) {
   for (const entt::entity id : world.view<world::Light, world::SketchUpSun>()) {
     const world::Entity sun = world.GetEntity(id);
@@ -68,7 +75,7 @@ void AnimationSystem::Start(world::World& world) {
   const auto* settings = world.ctx().find<world::SketchUpAnimation>();
   if (!scenes || !settings) return spdlog::error("Missing animation settings or scenes");
 
-  AnimationPlan plan = PlanAnimation(*scenes, *settings);
+  AnimationPlan plan = PlanAnimation(*scenes, *settings, GetStart(world));
   if (plan.frame_count == 0) return spdlog::error("No animation frames to render");
 
   running_.emplace(Running{.settings = *settings, .plan = std::move(plan), .start = std::chrono::steady_clock::now()});
