@@ -10,6 +10,7 @@
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
+#include "world/materials/Material.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Mesh.h"
@@ -63,6 +64,7 @@ TEST_F(SceneImport, AddsTheSceneToWhatIsThere) {
 
   EXPECT_EQ(Count<world::Camera>(world_), 2);
   EXPECT_EQ(Count<world::Mesh>(world_), 1);
+  EXPECT_EQ(Count<world::SortKey>(world_), 1);  // or the editor can't list the materials by name
   EXPECT_TRUE(old.Has<world::Dirty>());
   EXPECT_TRUE(world_.ctx().contains<world::StartRenderingRequest>());
   EXPECT_THAT(GetMessages(), testing::IsEmpty());
