@@ -86,6 +86,27 @@ TEST_F(ScatterSystemTest, GeneratesAgainOnlyWhenSomethingChanged) {
   EXPECT_EQ(PreviewVersion(), 2u);
 }
 
+TEST_F(ScatterSystemTest, DropsARemovedInputWithoutAHost) {
+  using enum world::ScatterInputRole;
+  auto& inputs = scatter.Get<world::Scatter>().inputs;
+  inputs = {{kSurface, {.name = "Lawn"}}, {kObject, {.name = "Daisy"}}, {kObject, {.name = "Clover"}}};
+  auto& sources = scatter.Get<world::ScatterSources>();
+  sources.inputs = inputs;
+  sources.objects = {{.input_index = 1, .mesh_id = util::UUID(5)}, {.input_index = 2, .mesh_id = util::UUID(6)}};
+  Step();
+
+  inputs.erase(inputs.begin() + 1);
+  inputs[1].weight = 2;
+  Step();
+  EXPECT_THAT(Instances().data->sources,
+              testing::ElementsAre(world::ScatterObjectSource{.input_index = 1, .mesh_id = util::UUID(6)}));
+  EXPECT_NEAR(Count(), 100, 2);
+
+  inputs.erase(inputs.begin());
+  Step();
+  EXPECT_EQ(Count(), 0u);
+}
+
 TEST_F(ScatterSystemTest, FollowsItsSurface) {
   lawn.Get<world::Object>().object_to_world = cgmath::Translation({0, 0, 5});
   lawn.MarkDirty();

@@ -13,6 +13,7 @@
 #include "InstanceGenerator.h"
 #include "PreparedSurface.h"
 #include "Preview.h"
+#include "RemovedInputs.h"
 #include "SurfaceTriangles.h"
 #include "world/World.h"
 #include "world/scatter/Scatter.h"
@@ -22,6 +23,7 @@
 #include "world/scatter/ScatterSources.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
+#include "world/sketchup/SketchUpModel.h"
 
 namespace scatter {
 
@@ -60,11 +62,13 @@ void ScatterSystem::OnInit(world::World& world) {
 
 void ScatterSystem::OnUpdate(world::World& world) {
   const bool geometry_changed = HasGeometryChanged(world);
+  const bool has_host = world.ctx().contains<world::SketchUpModel>();
   bool preview_changed = false;
 
   for (const entt::entity id : world.view<world::Scatter>()) {
     const world::Entity scatter = world.GetEntity(id);
-    const auto& sources = scatter.GetOrEmplace<world::ScatterSources>();
+    auto& sources = scatter.GetOrEmplace<world::ScatterSources>();
+    if (!has_host) ForgetRemovedInputs(scatter.Get<world::Scatter>(), sources);
     const auto& instances = scatter.GetOrEmplace<world::ScatterInstances>();
 
     const auto cache = cache_.find(scatter.Get<util::UUID>());
