@@ -2,6 +2,7 @@
 
 #include "FakeAssets.h"
 #include "TestFolder.h"
+#include "config/AppGlobals.h"
 #include "main_window/PanelRequests.h"
 #include "nfd_control.h"
 #include "style/ImGui.h"
@@ -86,6 +87,20 @@ TEST_F(WindowTest, AppliesADroppedAssetWhereItFalls) {
   drop("tin", {40, 30});
   EXPECT_EQ(GetContext<world::SelectedMaterial>().id, floor);
   EXPECT_FALSE(is_applied("Tin"));
+}
+
+TEST_F(WindowTest, SavesSettingsAndPicturesByMenuAndToolbar) {
+  WaitForPicture();
+  user.Choose({"File", "Settings...", "Save changes"});
+
+  nfd::AnswerNextDialog(nfd::DialogKind::kSave, {(folder / "menu.png").string()});
+  user.Choose({"File", "Save..."});
+  user.WaitFor([&] { return std::filesystem::exists(folder / "menu.png"); });
+
+  nfd::AnswerNextDialog(nfd::DialogKind::kSave, {(folder / "toolbar.png").string()});
+  user.ClickByTooltip("Save the render");
+  user.WaitFor([&] { return std::filesystem::exists(folder / "toolbar.png"); });
+  EXPECT_TRUE(config::AppGlobals::GetAppSettingsFilePath().ExistsAsFile());
 }
 
 TEST_F(WindowTest, SavesThePictureUnderTheChosenName) {

@@ -1,11 +1,15 @@
 #include "FakeAssets.h"
 #include "InterfaceTest.h"
+#include "TemporaryFolder.h"
 #include "agents/AgentIndicatorState.h"
 #include "assetlibrary/AssetRequests.h"
+#include "config/AppGlobals.h"
 #include "main_window/PanelRequests.h"
 #include "nfd_control.h"
+#include "util/Files.h"
 #include "world/Dirty.h"
 #include "world/app/AgentActivity.h"
+#include "world/app/AppRequests.h"
 #include "world/materials/Material.h"
 #include "world/rendering/AutoExposureData.h"
 #include "world/rendering/RenderRequests.h"
@@ -66,6 +70,41 @@ TEST_F(Commands, OfTheMenusReachTheWorld) {
     user.Choose(path);
     EXPECT_TRUE(has_effect()) << path.back().label;
   }
+}
+
+TEST_F(Commands, OpenASceneOnlyForARealPointer) {
+  user.Click("File");
+  const cgmath::Rectangle<float> item = user.Locate("Open\u2026");
+  nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {"/room.glb"});
+  user.Click("Open\u2026");
+  ASSERT_TRUE(user.Sees("Reset Window Layout")) << "the menu stays, since nothing was chosen";
+
+  ImGui::GetIO().MousePos = {item.x + 5, item.y + 5};
+  for (const bool down : {true, false}) {
+    ImGui::GetIO().MouseDown[ImGuiMouseButton_Left] = down;
+    DrawFrame();
+  }
+  user.WaitFor([&] { return world.ctx().contains<world::SceneImportRequest>(); });
+  EXPECT_EQ(world.ctx().get<world::SceneImportRequest>().path, "/room.glb");
+}
+
+TEST_F(Commands, OpenTheManualInTheBrowser) {
+  // In place of the program that starts the browser.
+  const TemporaryFolder folder;
+  const std::string starter = folder.Write("setsid", "#!/bin/sh\necho \"$3\" >> \"$0.log\"\n");
+  std::filesystem::permissions(starter, std::filesystem::perms::owner_all);
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", folder.GetPath().c_str(), 1);
+
+  user.Choose({"Help", "Get Help\u2026"});
+  user.Choose({"Help", "Open Documentation\u2026"});
+  user.ClickByTooltip("Show keyboard shortcuts");
+  user.Click("Open Documentation\u2026");
+  setenv("PATH", path.c_str(), 1);
+
+  using config::AppGlobals;
+  EXPECT_EQ(util::ReadFile(starter + ".log"),
+            fmt::format("{0}\n{1}\n{1}\n", AppGlobals::GetGettingHelpUrl(), AppGlobals::GetDocumentationUrl()));
 }
 
 TEST_F(Commands, ImportAndExportMaterialPacks) {

@@ -261,12 +261,15 @@ void AddCaptureOptions(CLI::App& program, CaptureArguments& capture) {
 
   SettingOptions settings(program);
   settings.SetGroup(kGroup);
-  settings.Add(
-      "--capture.scenarios", capture.scenarios, "A,B", "What the pictures show", ListNames<gui::UiCaptureScenario>(),
-      "all", [](const std::string& text, std::vector<gui::UiCaptureScenario>& scenarios) {
-        return ReadList(text, scenarios,
-                        [](const std::string& name, gui::UiCaptureScenario& scenario) { return Read(name, scenario); });
-      });
+  settings.Add("--capture.scenarios", capture.scenarios, "A,B", "What the pictures show",
+               ListNames<gui::UiCaptureScenario>(), "all",
+               [](const std::string& text, std::vector<gui::UiCaptureScenario>& scenarios) {
+                 return ReadList(text, scenarios, [](const std::string& name, gui::UiCaptureScenario& scenario) {
+                   const auto known = gui::UiCaptureScenarioFromString(name);
+                   scenario = known.value_or(scenario);
+                   return known.has_value();
+                 });
+               });
   settings.Add("--capture.scales", capture.scales, "1,2", "Scales of the interface",
                fmt::format("{} to {}", gui::kSmallestScale, gui::kLargestScale), "1",
                [](const std::string& text, std::vector<float>& scales) {
