@@ -11,6 +11,7 @@
 #include "world/images/ImageLoadRequest.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
+#include "world/rendering/AutoExposureData.h"
 #include "world/rendering/BloomGlareData.h"
 #include "world/scene/Light.h"
 
@@ -79,6 +80,15 @@ TEST_F(CliOverrides, MakeTheSettingsThatASceneLacks) {
 
   EXPECT_EQ(GetEnvironment(), (world::EnvironmentData{.data = world::ColorEnvironment{.power = 3}}));
   EXPECT_EQ(*world::FindNewest<world::ToneMappingData>(world_), (world::ToneMappingData{.exposure = -1}));
+}
+
+TEST_F(CliOverrides, CompensateAnExposureThatIsMetered) {
+  for (const bool enabled : {false, true}) {
+    const world::Entity entity = world::CreateAutoExposureEntity(world_, {.enabled = enabled});
+    ApplyCliOverrides({.post_exposure = -1.0f}, world_);
+
+    EXPECT_EQ(entity.Get<world::AutoExposureData>(), (world::AutoExposureData{enabled, enabled ? -1.0f : 0.0f}));
+  }
 }
 
 // ---- Documents

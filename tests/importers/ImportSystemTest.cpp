@@ -4,13 +4,18 @@
 
 #include <thread>
 
+#include "HomeFolder.h"
 #include "SceneValues.h"
+#include "SkpWriter.h"
 #include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
+#include "world/documents/SketchUpSerializer.h"
 #include "world/images/ImageCache.h"
 #include "world/materials/Material.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/BloomGlareData.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Mesh.h"
@@ -68,6 +73,29 @@ TEST_F(SceneImport, AddsTheSceneToWhatIsThere) {
   EXPECT_TRUE(old.Has<world::Dirty>());
   EXPECT_TRUE(world_.ctx().contains<world::StartRenderingRequest>());
   EXPECT_THAT(GetMessages(), testing::IsEmpty());
+}
+
+TEST_F(SceneImport, TakesBloomAndAutoExposureFromAStoredSceneOnly) {
+  const HomeFolder home;
+  const world::BloomGlareData bloom{.enable = true, .bloom_power = 0.5f};
+  const world::AutoExposureData auto_exposure{.enabled = true, .compensation = 2};
+  world::World stored;
+  world::CreateBloomGlareEntity(stored, bloom);
+  world::CreateAutoExposureEntity(stored, auto_exposure);
+  skp_writer::Model model{.root = {.faces = {{{skp_writer::Square(1)}}}}};
+  const std::string plain = folder_.Write("plain.skp", skp_writer::WriteSkp(model, 21));
+  model.scene_document = world::SketchUpSerializer::Serialize(stored);
+  const std::string with_scene = folder_.Write("stored.skp", skp_writer::WriteSkp(model, 21));
+  world::CreateBloomGlareEntity(world_, {});
+  world::CreateAutoExposureEntity(world_, {});
+
+  for (const std::string& path : {with_scene, plain, scene_}) {
+    world_.ctx().emplace<world::SceneImportRequest>(path);
+    RunUntilIdle();
+
+    EXPECT_EQ(GetNewest<world::BloomGlareData>(world_), bloom) << path;
+    EXPECT_EQ(GetNewest<world::AutoExposureData>(world_), auto_exposure) << path;
+  }
 }
 
 TEST_F(SceneImport, LetsASecondRequestWait) {

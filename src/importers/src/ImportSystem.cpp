@@ -15,6 +15,8 @@
 #include "world/images/MissingImages.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/BloomGlareData.h"
 #include "world/rendering/RenderMethodData.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/rendering/ToneMappingData.h"
@@ -41,7 +43,8 @@ void CopyEntitiesWithAnyOf(const world::World& source, world::World& destination
 void AddToScene(const world::World& imported, world::World& world) {
   CopyEntitiesWithAnyOf<world::Camera, world::EnvironmentData, world::Light, world::LightToWorld, world::Material,
                         world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
-                        world::SortKey, world::Texture, world::ToneMappingData, world::ImageData>(imported, world);
+                        world::SortKey, world::Texture, world::ToneMappingData, world::AutoExposureData,
+                        world::BloomGlareData, world::ImageData>(imported, world);
   for (const entt::entity id : world.view<entt::entity>()) world.GetEntity(id).MarkDirty();
   if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
     for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);

@@ -6,6 +6,7 @@
 
 #include "command_line/OverrideEntities.h"
 #include "world/Newest.h"
+#include "world/rendering/AutoExposureData.h"
 #include "world/rendering/BloomGlareData.h"
 
 namespace application {
@@ -126,6 +127,15 @@ void ApplyToToneMapping(const CommandLineOptions& options, world::World& world) 
   entity.MarkDirty();
 }
 
+// Auto exposure takes the place of the tone mapping's own, so there the option counts on top of what is metered.
+void ApplyToAutoExposure(const CommandLineOptions& options, world::World& world) {
+  const auto entity = world::FindNewestEntity<world::AutoExposureData>(world);
+  if (!options.post_exposure || !entity || !entity->Get<world::AutoExposureData>().enabled) return;
+
+  entity->Get<world::AutoExposureData>().compensation = *options.post_exposure;
+  entity->MarkDirty();
+}
+
 void ApplyToBloom(const CommandLineOptions& options, world::World& world) {
   if (!options.post_bloom) return;
 
@@ -141,6 +151,7 @@ void ApplyCliOverrides(const CommandLineOptions& options, world::World& world) {
   ApplyToRenderMethod(options, *world::FindNewestEntity<world::RenderMethodData>(world));
   ApplyToEnvironment(options, world);
   ApplyToToneMapping(options, world);
+  ApplyToAutoExposure(options, world);
   ApplyToBloom(options, world);
 }
 

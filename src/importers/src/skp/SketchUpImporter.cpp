@@ -9,6 +9,9 @@
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
+#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/BloomGlareData.h"
+#include "world/sketchup/SketchUpModel.h"
 
 namespace importer {
 namespace {
@@ -47,6 +50,13 @@ void WarnOfMissingEntities(const openskp::SkpModel& model, const util::Path& pat
   }
 }
 
+// A model without a stored scene has no say in them, like the files of other formats.
+void DropDefaultEffects(world::World& world) {
+  if (!world.ctx().get<world::SketchUpModel>().json.empty()) return;
+  world.clear<world::AutoExposureData>();
+  world.clear<world::BloomGlareData>();
+}
+
 }  // namespace
 
 bool SketchUpImporter::LoadFromFile(const util::Path& path, world::World& world) const {
@@ -61,6 +71,7 @@ bool SketchUpImporter::LoadFromFile(const util::Path& path, world::World& world)
   OpenSkpModelLoader(system, file->model, file->placements).LoadModel(path);
   file.reset();  // the messages hold all that is needed, and the world takes as much again
   system.OnUpdate(world);
+  DropDefaultEffects(world);
   system.OnDestroy(world);
   return true;
 }
