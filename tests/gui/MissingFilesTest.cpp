@@ -34,8 +34,11 @@ TEST_F(MissingFiles, AreReplacedByWhatTheUserChooses) {
 }
 
 TEST_F(MissingFiles, StayWhenTheReplacementIsGoneToo) {
+  // The viewport takes the message in the next frame, which may still belong to the click.
+  bool told = false;
+  widgets = [&] { told |= world.ctx().contains<world::DisplayNotificationRequests>(); };
   ReplaceBy(kFolder / "gone.png");
-  user.WaitFor([&] { return world.ctx().contains<world::DisplayNotificationRequests>(); });
+  user.WaitFor([&] { return told; });
   EXPECT_FALSE(image.Has<world::ImageLoadRequest>());
 }
 

@@ -114,10 +114,11 @@ Paths Ask(const DialogDefinition& dialog, const std::string& folder, nfdwindowha
   return paths;
 }
 
-void Open(DialogType type, DialogDefinition dialog, const std::optional<util::Path>& folder) {
-  if (pending) return;
+bool Open(DialogType type, DialogDefinition dialog, const std::optional<util::Path>& folder) {
+  if (pending) return false;
   pending = {type,
              std::async(std::launch::async, Ask, std::move(dialog), folder ? folder->ToString() : "", parent_window)};
+  return true;
 }
 
 }  // namespace
@@ -127,7 +128,9 @@ void SetFileDialogParent(unsigned long x11_window) {
                    reinterpret_cast<void*>(x11_window)};
 }
 
-void OpenDialog(DialogType type, const std::optional<util::Path>& folder) { Open(type, GetDefinition(type), folder); }
+bool OpenDialog(DialogType type, const std::optional<util::Path>& folder) {
+  return Open(type, GetDefinition(type), folder);
+}
 
 void OpenSaveRenderDialog(bool allow_exr) {
   const Filter filter = allow_exr ? Filter{"Images", "png,exr"} : Filter{"PNG image", "png"};

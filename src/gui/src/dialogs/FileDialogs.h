@@ -35,8 +35,8 @@ struct DialogResult {
 // The dialogs stay in front of this window, until CleanupFileDialogs. 0 is none.
 void SetFileDialogParent(unsigned long x11_window);
 
-// Does nothing while there is a dialog. `folder` is where it starts.
-void OpenDialog(DialogType type, const std::optional<util::Path>& folder = std::nullopt);
+// False, and nothing happens, while there is a dialog. `folder` is where it starts.
+bool OpenDialog(DialogType type, const std::optional<util::Path>& folder = std::nullopt);
 // The dialog kSaveRender, with or without EXR among its formats.
 void OpenSaveRenderDialog(bool allow_exr);
 

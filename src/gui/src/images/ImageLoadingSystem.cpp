@@ -1,6 +1,7 @@
 #include "gui/ImageLoadingSystem.h"
 
 #include <fmt/format.h>
+#include <spdlog/spdlog.h>
 
 #include <algorithm>
 #include <memory>
@@ -96,7 +97,8 @@ void StartLoad(world::World& world, world::Entity entity, const char* task_name,
                load_pixels] { result->image = load_pixels(cache, file); },
       .cancellable_work = {},
       .on_success =
-          [&world, id, load, result, use] {
+          [&world, id, load, result, use, is_image = entity.Has<world::ImageData>()] {
+            if (is_image && !world.HasEntityUUID(id)) spdlog::error("Image entity no longer exists");
             if (const auto target = FinishLoad(world, id, load)) use(world, *target, *result);
           },
       .on_failure =

@@ -127,7 +127,8 @@ void MissingFilesWindow::DrawList(const world::World& world) {
   for (int i = 0; i < static_cast<int>(files.size()); ++i) {
     const MissingImageFile& file = files[static_cast<std::size_t>(i)];
     ImGui::PushID(i);
-    if (DrawFile(file, ListUsers(users, file), IsLoading(world, file))) {
+    // The answer of a dialog that is open belongs to the file that it was opened for.
+    if (DrawFile(file, ListUsers(users, file), IsLoading(world, file)) && !replaced_) {
       const util::Path folder = file.disk_path.GetParent();
       OpenDialog(DialogType::kOpenAnyFile, folder.ExistsAsDirectory() ? std::optional(folder) : std::nullopt);
       replaced_ = file.disk_path;

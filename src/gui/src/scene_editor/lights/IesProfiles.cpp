@@ -31,11 +31,12 @@ std::size_t ApplyIesProfileToSpotLights(world::World& world, std::span<const uti
 }
 
 void BeginIesProfileImport(world::World& world, world::Entity light, std::span<const world::Entity> targets) {
+  // The answer of a dialog that is open belongs to the lights that it was opened for.
+  if (!OpenDialog(DialogType::kOpenIesProfile)) return;
   auto& state = world.ctx().emplace<IesLightEditorState>();
   state.pending_import = {light.Get<util::UUID>(), {}};
   for (const world::Entity target : targets) state.pending_import->targets.push_back(target.Get<util::UUID>());
   state.import_errors.erase(light.Get<util::UUID>());
-  OpenDialog(DialogType::kOpenIesProfile);
 }
 
 void ResolvePendingIesImport(world::World& world) {
