@@ -157,7 +157,9 @@ void ImAssetManager::DrawTabs(world::World& world) {
   if (!ImGui::BeginTabBar("AssetManagerTabs")) return;
   AssetType shown = AssetType::kHdri;
   for (const auto& [label, type] : {std::pair("HDRI", AssetType::kHdri), {"Material", AssetType::kMaterial}}) {
-    if (!ImGui::BeginTabItem(label, nullptr, requested_tab_ == type ? ImGuiTabItemFlags_SetSelected : 0)) continue;
+    if (!ImGui::BeginTabItem(label, nullptr,
+                             requested_tab_ == type ? ImGuiTabItemFlags_SetSelected : ImGuiTabItemFlags_None))
+      continue;
     shown = type;
     ImGui::EndTabItem();
   }
