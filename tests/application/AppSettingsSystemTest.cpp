@@ -15,7 +15,7 @@ namespace {
 
 TEST(AppSettingsSystem, KeepsTheSettingsOfTheUserFromRunToRun) {
   const HomeFolder home;
-  util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
+  EXPECT_TRUE(util::CreateDirectories(config::AppGlobals::GetAppDataFolder()));
   LogLines log;
   {
     world::World world;

@@ -175,7 +175,7 @@ TEST_F(CatalogTest, LeavesTheSceneAloneWhenADownloadIsNoGood) {
 
 TEST_F(CatalogTest, ReplacesADamagedFileAndSweepsUpAfterACrash) {
   const util::Path folder = GetAsset("sky")->GetPath();
-  util::CreateDirectories(folder);
+  EXPECT_TRUE(util::CreateDirectories(folder));
   for (const char* name : {"sky.exr", ".lumentide_1.download", ".lumentide_2.download"}) {
     util::WriteTextToFile(folder / name, "half");
   }
@@ -275,7 +275,7 @@ TEST_F(CatalogTest, AppliesAMaterialOfTheProduct) {
 
 TEST_F(CatalogTest, FetchesAThumbnailOnce) {
   const util::Path file = GetAsset("sky")->GetThumbnail()->GetLocalPath();
-  util::CreateDirectories(file.GetParent());
+  EXPECT_TRUE(util::CreateDirectories(file.GetParent()));
   util::WriteTextToFile(file, "damaged");
 
   for (const char* id : {"sky", "sky", "oak"}) AskForThumbnail(id);

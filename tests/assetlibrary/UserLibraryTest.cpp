@@ -23,7 +23,7 @@ class UserLibraryTest : public LibraryTest {
 
   util::Path WriteArchive(const util::Path& path, const Entries& entries) {
     const TemporaryFolder sources;
-    util::CreateDirectories(path.GetParent());
+    EXPECT_TRUE(util::CreateDirectories(path.GetParent()));
     util::ArchiveCreator archive(path);
     int number = 0;
     for (const auto& [name, content] : entries) archive.AddFile(sources.Write(std::to_string(++number), content), name);
@@ -42,7 +42,7 @@ class UserLibraryTest : public LibraryTest {
   Names ReadFavorites() { return nlohmann::json::parse(util::ReadFile(settings_file_).value())["FavoriteIDs"]; }
 
   void WriteSettings(const util::Path& file, const std::string& text) {
-    util::CreateDirectories(file.GetParent());
+    EXPECT_TRUE(util::CreateDirectories(file.GetParent()));
     util::WriteTextToFile(file, text);
   }
 
@@ -176,7 +176,7 @@ TEST_F(UserLibraryTest, HostileArchivesDoNoHarmAndLeaveNothingBehind) {
   EXPECT_EQ(world_.ctx().get<world::DisplayNotificationRequests>().notifications.size(), paths.size() - 1);
 
   // The same when somebody has put them into the library by hand.
-  for (const util::Path& path : paths) util::Copy(path, user_dir_ / path.GetFileName());
+  for (const util::Path& path : paths) EXPECT_TRUE(util::Copy(path, user_dir_ / path.GetFileName()));
   Reload();
   EXPECT_THAT(GetIds(), ElementsAre("good"));
   EXPECT_EQ(ListFiles(cache_dir_).size(), 2u);
@@ -229,7 +229,7 @@ TEST_F(UserLibraryTest, ExportsPacksWhole) {
     EXPECT_TRUE(ReadArchive(target) == packs) << target.ToString();
   }
 
-  util::DeleteFile(user_dir_ / "b.zip");
+  EXPECT_TRUE(util::DeleteFile(user_dir_ / "b.zip"));
   Ask(asslib::ExportMaterialsRequest{all, elsewhere_ / "export.zip"});
   EXPECT_TRUE(ReadArchive(elsewhere_ / "export.zip") == packs);
   EXPECT_EQ(world_.ctx().get<world::DisplayNotificationRequests>().notifications.size(), 1u);

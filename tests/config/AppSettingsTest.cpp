@@ -16,7 +16,7 @@ class AppSettingsTest : public testing::Test {
  protected:
   AppSettingsTest() {
     setenv("HOME", home_.GetPath().c_str(), 1);
-    util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
+    EXPECT_TRUE(util::CreateDirectories(config::AppGlobals::GetAppDataFolder()));
     path_ = config::AppGlobals::GetAppSettingsFilePath();
   }
 

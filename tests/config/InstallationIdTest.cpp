@@ -65,7 +65,7 @@ TEST(InstallationId, ReplacesAFileThatHoldsNone) {
 
 TEST(InstallationId, LastsForTheProcessWhenItCannotBeKept) {
   const TemporaryFolder folder;
-  util::CreateFile(folder / "file");
+  EXPECT_TRUE(util::CreateFile(folder / "file"));
   InstallationIdFile file(folder / "file" / "id");
 
   const std::string id = file.GetInstallationId();

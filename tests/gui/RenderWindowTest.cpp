@@ -24,7 +24,7 @@ class RenderWindow : public testing::Test {
   }
 
   void Open(int width = 1200, int height = 900) {
-    util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
+    EXPECT_TRUE(util::CreateDirectories(config::AppGlobals::GetAppDataFolder()));
     AddContextValues(world, {.window_width = width, .window_height = height});
     gui = std::make_unique<gui::GuiSystem>(false);
     gui->OnInit(world);

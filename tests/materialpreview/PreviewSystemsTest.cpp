@@ -112,7 +112,7 @@ TEST_F(PreviewSystemsTest, ASavedMaterialAppearsInTheLibrary) {
 }
 
 TEST_F(PreviewSystemsTest, TheUserHearsOfASaveThatFailed) {
-  util::CreateDirectories(config::AppGlobals::GetAppDataFolder());
+  EXPECT_TRUE(util::CreateDirectories(config::AppGlobals::GetAppDataFolder()));
   util::WriteTextToFile(config::AppGlobals::GetUserAssetDir(), "no folder");
 
   material_.Emplace<world::MaterialSaveRequest>();

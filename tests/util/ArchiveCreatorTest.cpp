@@ -10,7 +10,7 @@
 namespace {
 
 std::vector<util::Path> Extract(const util::Path& archive, const util::Path& folder) {
-  util::CreateDirectories(folder);
+  EXPECT_TRUE(util::CreateDirectories(folder));
   if (zip_extract(archive.ToString().c_str(), folder.ToString().c_str(), nullptr, nullptr) != 0) return {};
   auto files = util::FindFiles(folder, "", true);
   for (auto& file : files) file = file.GetRelativeTo(folder);
@@ -41,7 +41,7 @@ TEST(ArchiveCreator, KeepsTheOldArchiveWhenASourceVanishes) {
   ASSERT_TRUE(archive.Pack());
 
   archive.AddFile(folder / "source", "y.txt");
-  util::DeleteFile(folder / "source");
+  EXPECT_TRUE(util::DeleteFile(folder / "source"));
 
   EXPECT_FALSE(archive.Pack());
   EXPECT_THAT(Extract(folder / "a.zip", folder / "out"), testing::ElementsAre("x.txt"));

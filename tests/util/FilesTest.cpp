@@ -69,7 +69,7 @@ TEST(Files, TemporaryOnesAreNewAndPrivate) {
 
 TEST(Files, AreFoundByAPartOfTheirName) {
   const TemporaryFolder folder;
-  util::CreateDirectories(folder / "sub");
+  EXPECT_TRUE(util::CreateDirectories(folder / "sub"));
   for (const char* name : {"a.zip", "b.zip.bak", "c.png", "sub/d.zip"}) ASSERT_TRUE(util::CreateFile(folder / name));
 
   using testing::UnorderedElementsAre;

@@ -35,7 +35,7 @@ std::string GetEnvironmentName(SUEntityRef environment) {
 
 util::Path ExtractEnvironmentHdrImage(SUEntityRef environment, const util::Path& folder) {
   if (folder.IsEmpty()) return {};
-  util::CreateDirectories(folder);
+  std::ignore = util::CreateDirectories(folder);  // writing reports it
 
   SUResult result = SU_ERROR_NONE;
   const std::string path = GetStringFromSUApi([&](SUStringRef text) {

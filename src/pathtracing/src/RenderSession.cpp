@@ -116,7 +116,10 @@ void RenderSession::WriteShaderGraphsInDotFormat(const util::Path& folder) const
     spdlog::error("Not a directory: {}", folder);
     return;
   }
-  if (!folder.Exists()) util::CreateDirectories(folder);
+  if (!util::CreateDirectories(folder)) {
+    spdlog::error("Could not create {}", folder);
+    return;
+  }
 
   const std::lock_guard lock(session_.scene->mutex);
   for (const ccl::Shader* shader : session_.scene->shaders) {

@@ -151,7 +151,7 @@ void ReplaceFile(const Path& target, const std::function<void(const Path& path)>
     std::filesystem::rename(temporary, file, error);
     if (error) ThrowWriteError(target);
   } catch (...) {
-    DeleteFile(temporary);
+    std::ignore = DeleteFile(temporary);  // the first failure is the one to tell
     throw;
   }
 }

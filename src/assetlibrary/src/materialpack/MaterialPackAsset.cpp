@@ -84,7 +84,7 @@ MaterialPackAsset::Ptr MaterialPackAsset::CreateFromZip(const util::Path& archiv
 
   const util::Path folder = unpack_root / archive.GetStem();
   const ScratchPath unpacked(unpack_root, ".unpack");
-  util::CreateDirectories(unpacked.Get());
+  std::ignore = util::CreateDirectories(unpacked.Get());  // unzipping reports it
   if (const int error = zip_extract(archive.ToString().c_str(), unpacked.Get().ToString().c_str(), nullptr, nullptr)) {
     spdlog::error("Failed to unzip '{}' to '{}', error-code: {}", archive, folder, error);
     return nullptr;

@@ -19,7 +19,7 @@ constexpr const char* kPackExtension = ".zip";
 
 util::Path CreateUnpackRoot() {
   const util::Path root = config::AppGlobals::GetAssetCacheDir() / "UnzippedMaterialPacks";
-  util::CreateDirectories(root);
+  std::ignore = util::CreateDirectories(root);  // unzipping reports it
   return root;
 }
 
@@ -73,7 +73,7 @@ MaterialPackAsset::Ptr ImportUserPack(const util::Path& source) {
   if (!pack) {
     spdlog::error("Failed to create material pack asset from {}", destination);
     // What the library doesn't list, the user could never delete there.
-    util::DeleteFile(destination);
+    if (!util::DeleteFile(destination)) spdlog::warn("Could not delete {}", destination);
   }
   return pack;
 }

@@ -88,7 +88,7 @@ void FavoriteIds::Save() {
     return;
   }
   try {
-    util::CreateDirectories(path.GetParent());
+    std::ignore = util::CreateDirectories(path.GetParent());  // writing reports it
     util::WriteTextToFile(path, text);
   } catch (const std::exception&) {
     spdlog::error("Failed to open the favorite id file '{}' for writing.", path);

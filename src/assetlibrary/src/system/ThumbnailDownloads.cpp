@@ -29,7 +29,9 @@ std::optional<LoadedImage> LoadOrDiscard(const ResolvableFile& file) {
   if (image.error.empty() && image.pixels) return image;
 
   // A pack that has lost its thumbnail would no longer be listed.
-  if (dynamic_cast<const DownloadableFile*>(&file)) util::DeleteFile(file.GetLocalPath());
+  if (dynamic_cast<const DownloadableFile*>(&file) && !util::DeleteFile(file.GetLocalPath())) {
+    spdlog::warn("Could not delete {}", file.GetLocalPath());
+  }
   return std::nullopt;
 }
 

@@ -91,10 +91,6 @@ void DrawAgents(world::World& world, const world::AgentActivity& activity) {
   const std::set<std::string> names = GetConnectedAgentNames(activity);
   if (names.empty()) ImGui::TextDisabled("No agent connected.");
   for (const std::string& name : names) ImGui::TextWrapped("%s %s connected", kAgentIcon, name.c_str());
-  for (const world::AgentCall& call : activity.active_calls) {
-    ImGui::TextWrapped("%s is %s", world::GetAgentDisplayName(call.client_name).c_str(), call.text.c_str());
-    if (call.fraction) ImGui::ProgressBar(*call.fraction, {Scaled(220), 0});
-  }
 
   ImGui::Spacing();
   ImGui::PushStyleColor(ImGuiCol_Button, IM_COL32(72, 39, 39, 242));
@@ -105,6 +101,12 @@ void DrawAgents(world::World& world, const world::AgentActivity& activity) {
   }
   ImGui::PopStyleColor(2);
   ImGui::SetItemTooltip("Disconnects all agents and refuses new ones until you allow access again.");
+
+  // Below the button, which would otherwise jump from under the pointer with every call.
+  for (const world::AgentCall& call : activity.active_calls) {
+    ImGui::TextWrapped("%s is %s", world::GetAgentDisplayName(call.client_name).c_str(), call.text.c_str());
+    if (call.fraction) ImGui::ProgressBar(*call.fraction, {Scaled(220), 0});
+  }
 }
 
 // Hangs below the badge.

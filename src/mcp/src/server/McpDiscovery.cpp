@@ -45,7 +45,7 @@ bool WriteAtomically(const util::Path& path, const std::string& text) {
 util::Path McpDiscovery::GetDefaultDirectory() { return config::AppGlobals::GetAppDataFolder() / "mcp"; }
 
 void McpDiscovery::WriteInstance(const McpInstance& instance) const {
-  util::CreateDirectories(instances_);
+  std::ignore = util::CreateDirectories(instances_);  // writing reports it
   RemoveStaleInstances();
 
   const util::Path path = GetInstancePath(instance.pid);

@@ -12,24 +12,24 @@
 namespace util {
 
 // True also for a folder that exists already.
-bool CreateDirectories(const Path& path);
+[[nodiscard]] bool CreateDirectories(const Path& path);
 // Deletes a folder with all it holds; true also when there is nothing.
-bool DeleteDirectories(const Path& path);
+[[nodiscard]] bool DeleteDirectories(const Path& path);
 
 // An empty file, unless there is a file already.
-bool CreateFile(const Path& path);
+[[nodiscard]] bool CreateFile(const Path& path);
 // A new empty file in the temporary folder that only the user can read, or an empty path. The suffix carries its dot.
-Path CreateTempFile(const std::string& prefix, const std::string& suffix);
+[[nodiscard]] Path CreateTempFile(const std::string& prefix, const std::string& suffix);
 
 // Copies one file, over an existing one as well. That one stays when copying fails.
-bool Copy(const Path& from, const Path& to);
-bool DeleteFile(const Path& path);
+[[nodiscard]] bool Copy(const Path& from, const Path& to);
+[[nodiscard]] bool DeleteFile(const Path& path);
 
 // The files whose names contain `name_part` (all when it is empty), in the order of the file system.
 std::vector<Path> FindFiles(const Path& folder, const std::string& name_part, bool recursive);
 
 // The whole content of a file; nothing when any of it can't be read.
-std::optional<std::string> ReadFile(const Path& path);
+[[nodiscard]] std::optional<std::string> ReadFile(const Path& path);
 
 // Makes a new version of a file: `write` fills a file at the path it is given, which has the target's extension and
 // takes the target's place afterwards. When anything fails, an exception says what, and the target is as it was.
