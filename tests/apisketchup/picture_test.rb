@@ -8,11 +8,11 @@ class PictureTest < Host::Test
     @red, @green, @blue = { Red: [255, 0, 0], Green: [0, 255, 0], Blue: [0, 0, 255] }.map { paint(_1.to_s, _2) }
     @floor = model.entities.add_face(square(-100, -100, -1, 300))
     @floor.material = paint("Floor", [128, 128, 128])
-    look_down(20, 5, 10)
+    look_down(20, 5, 40)
   end
 
   # The middles of four squares in a row.
-  def cells = pixels[4].values_at(4, 12, 20, 28)
+  def cells = pixels[SIDE / 2].values_at(12, 37, 62, 87)
 
   # A letter for each square: its colour, or a dot for the floor.
   def assert_shows(expected)
@@ -32,7 +32,7 @@ class PictureTest < Host::Test
     first, second = [0, 10].map { |x| model.entities.add_instance(tile, at(x)) }
     first.material = @red
     second.material = @green
-    start_small(32, 8)
+    start_square
     assert_shows("RG..") { show("Albedo") }
 
     assert_shows("R.G.") { second.transformation = at(20) }
@@ -55,13 +55,13 @@ class PictureTest < Host::Test
     Host.stop
     @green.texture = pixel[0, 0, 255]
     assert_shows("..BB") do
-      start_small(32, 8)
+      start_square
       show("Albedo")
     end
     assert_shows("..RR") { @green.texture = pixel[255, 0, 0] }
 
     page = model.pages.add("Plan")
-    assert_shows("RR..") { look_down(40, 5, 10) }
+    assert_shows("RR..") { look_down(40, 5, 40) }
     assert_shows("..RR") { model.pages.selected_page = page }
 
     house = model
@@ -69,8 +69,8 @@ class PictureTest < Host::Test
     assert_shows("G...") do
       Host.new_model
       model.entities.add_face(square(0)).material = model.materials.add("Moss")
-      model.active_view.resize(32, 8)
-      look_down(20, 5, 10)
+      model.active_view.resize(SIDE, SIDE)
+      look_down(20, 5, 40)
       manager.match_viewport
       Host.call_tool("set_material", material: "Moss", color: { r: 0, g: 1, b: 0 })
       show("Albedo")
@@ -83,7 +83,7 @@ class PictureTest < Host::Test
     bulb = fixture.entities.add_instance(model.definitions.add("Lumentide-point-light"), at(5, 5, 4))
     bulb.name = "Bulb"
     lamp = model.entities.add_instance(fixture, at(0))
-    start_small(32, 8)
+    start_square
     show("GlobalIllumination")
     Host.call_tool("set_environment", enabled: false)
     Host.call_tool("set_light", light: "Bulb", color_mode: "Color", color: { r: 1, g: 0, b: 0 }, intensity: 0.5)
@@ -110,7 +110,7 @@ class PictureTest < Host::Test
     lawn = model.entities.add_group
     lawn.name = "Lawn"
     lawn.entities.add_face(square(0))
-    start_small(32, 8)
+    start_square
     show("Albedo")
     Host.call_tool("set_scatter", scatter: "Grass", surfaces: ["Lawn"], objects: [{ object: "Blade" }], density: 10_000)
     assert_shows("G...")
@@ -123,7 +123,7 @@ class PictureTest < Host::Test
 
   def test_a_document_that_cannot_be_read_stays_until_the_user_sets_something_up
     model.document = "of a later version"
-    start_small(32, 8)
+    start_square
     @floor.material = paint("Sand", [200, 180, 120])
     look_down(0, 0, 20)
     pixels
@@ -138,7 +138,7 @@ class PictureTest < Host::Test
   def test_the_stored_document_comes_back_whole
     model.entities.add_instance(model.definitions.add("Lumentide-spot-light"), at(0)).name = "Spot"
     model.shadow_info["DisplayShadows"] = true
-    start_small(32, 8)
+    start_square
     Host.call_tool("set_light", light: "Spot", intensity: 3, cone_angle: 10)
     Host.call_tool("set_light", light: "SketchUp Sun", intensity: 4)
     Host.call_tool("set_material", material: "Red", type: "Glass", ior: 1.2)

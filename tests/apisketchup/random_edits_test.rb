@@ -65,14 +65,14 @@ class RandomEditsTest < Host::Test
   end
 
   def test_a_thousand_edits
-    start_small(96, 96)
+    start_square
     1000.times do
       edit
       Host.pump(0) if chance(0.05)
     end
     edited_picture, edited_lights = look
 
-    start_small(96, 96)
+    start_square
     picture, lights = look
     assert_operator picture.each_slice(3).uniq.size, :>, 20
     refute_empty lights

@@ -3,6 +3,9 @@ require "zlib"
 
 # For tests that look at the render of the host's model.
 module RenderedModel
+  SIDE = 100 # pixels; the camera's editor allows no fewer
+
+  def start_square = start_small(SIDE, SIDE)
   def square(x, y = 0, z = 0, side = 10) = [[x, y, z], [x + side, y, z], [x + side, y + side, z], [x, y + side, z]]
   def at(x, y = 0, z = 0) = Geom::Transformation.translation([x, y, z])
   def paint(name, color) = model.materials.add(name).tap { |material| material.color = color }
