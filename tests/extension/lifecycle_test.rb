@@ -121,11 +121,11 @@ class LifecycleTest < Host::Test
   def test_the_scripts_read_the_render_camera_and_the_shadow_switch
     model.active_view.camera = Sketchup::Camera.new([0, -100, 0], [0, 0, 0], [0, 0, 1], true, 40)
     model.shadow_info["DisplayShadows"] = true
-    start_small(80, 40)
+    start_small(200, 100)
     Host.save
 
     config = manager.get_camera_config
-    assert_equal [2, 80, 40], [config.type, config.resolution_x, config.resolution_y]
+    assert_equal [2, 200, 100], [config.type, config.resolution_x, config.resolution_y]
     assert_in_delta 40, config.vfov_degrees, 0.01
     assert_in_delta 72.1, config.hfov_degrees, 0.1
     assert manager.are_shadows_enabled

@@ -63,11 +63,11 @@ class RequestsTest < Host::Test
   def test_a_picture_has_the_size_of_the_render
     path = File.join(Dir.home, "picture.png")
     assert_raises(RuntimeError) { Host.picture(path) }
-    start_small(48, 32)
+    start_small(120, 100)
 
     Host.picture(path, samples: 1)
 
-    assert_equal [48, 32], File.binread(path).unpack("@16NN")
+    assert_equal [120, 100], File.binread(path).unpack("@16NN")
     assert_match(/doesn't exist/, assert_raises(RuntimeError) { Host.picture("/no/such/folder.png") }.message)
   end
 end
