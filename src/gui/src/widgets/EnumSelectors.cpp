@@ -16,7 +16,7 @@ namespace {
 // Only the corners of the whole grid are round.
 ImDrawFlags GetSegmentCorners(int index, int count, int columns) {
   const bool top = index < columns;
-  const bool bottom = index >= count - columns;
+  const bool bottom = index / columns == (count - 1) / columns;
   const bool first = index % columns == 0;
   const bool last = index % columns == columns - 1 || index == count - 1;
   ImDrawFlags corners = 0;
@@ -55,10 +55,6 @@ bool DrawSegmentedControl(const EnumSelectorParams& params) {
   for (const EnumOption& option : params.options) widest = std::max(widest, GetButtonWidth(option.label));
   const float width = ImGui::GetContentRegionAvail().x;
   const int columns = std::max(std::min(static_cast<int>(width / widest), count), 1);
-  // On whole pixels, so that no seam shows.
-  const auto get_edge = [&](int column) {
-    return std::round(width * static_cast<float>(column) / static_cast<float>(columns));
-  };
 
   bool changed = false;
   ImGui::BeginGroup();
@@ -69,8 +65,11 @@ bool DrawSegmentedControl(const EnumSelectorParams& params) {
     if (column != 0) ImGui::SameLine();
     const ScopedId option_id(i);
     const bool selected = params.value.Holds(option);
-    const bool pressed = DrawSegment(option.label, selected, get_edge(column + 1) - get_edge(column),
-                                     GetSegmentCorners(i, count, columns));
+    // A last row of fewer buttons is as wide as the others. Edges lie on whole pixels, so that no seam shows.
+    const float share = width / static_cast<float>(std::min(columns, count - (i - column)));
+    const float left = std::round(share * static_cast<float>(column));
+    const float right = std::round(share * static_cast<float>(column + 1));
+    const bool pressed = DrawSegment(option.label, selected, right - left, GetSegmentCorners(i, count, columns));
     if (!pressed || selected) continue;
     params.value.Store(option);
     changed = true;

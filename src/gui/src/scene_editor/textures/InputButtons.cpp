@@ -2,6 +2,7 @@
 
 #include <imgui.h>
 
+#include "style/Scaled.h"
 #include "widgets/Buttons.h"
 
 namespace gui {
@@ -21,9 +22,9 @@ InputButtonsResult DrawInputButtons(const InputButtonsParams& params) {
   ImGui::SameLine(0, 0);
   result.load = DrawFlatButton("\uE0F6###Load", params.load_tooltip);
 
-  // A closed input shows its value in the rest of the line.
+  // A closed input shows its value in the rest of the line, if that has room for a slider.
   if (!result.open) {
-    ImGui::SameLine(0, ImGui::GetStyle().ItemInnerSpacing.x);
+    SameLineIfFits(Scaled(165));
     ImGui::SetNextItemWidth(-FLT_MIN);
   }
   return result;
