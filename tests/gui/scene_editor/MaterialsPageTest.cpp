@@ -37,7 +37,8 @@ class MaterialsPage : public EditorTest {
 
 TEST_F(MaterialsPage, ListsMaterialsByNameAndShowsTheChosenOne) {
   const Entity ash = AddMaterial("ash");
-  EXPECT_TRUE(user.Sees("ash Oak"));
+  AddMaterial("Elm").Remove<SortKey>();
+  EXPECT_TRUE(user.Sees("ash Elm Oak"));
   EXPECT_TRUE(user.Sees("Material Name ash"));
   user.Click("Oak");
   EXPECT_EQ(world.ctx().get<SelectedMaterial>().id, GetId(entity));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "style/Colors.h"
 #include "style/ImGui.h"
 #include "widgets/Text.h"
 
@@ -38,10 +37,6 @@ void NameList::ScrollTo(std::size_t row) const {
 
 std::string NameList::MakeRowLabel(std::string_view name) {
   return MakeLabel(Shorten(name, ImGui::GetContentRegionAvail().x), "Row");
-}
-
-ScopedColors UseRowColors() {
-  return {{ImGuiCol_Header, colors::kSelectedRow}, {ImGuiCol_HeaderHovered, colors::kPressed}};
 }
 
 }  // namespace gui

@@ -31,7 +31,4 @@ class NameList {
   bool open_;
 };
 
-// Selected and hovered rows, of tables too, as those of the list.
-ScopedColors UseRowColors();
-
 }  // namespace gui

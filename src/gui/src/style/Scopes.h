@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <utility>
 
+#include "style/Colors.h"
 #include "util/UUID.h"
 
 namespace gui {
@@ -30,6 +31,11 @@ class ScopedColors {
  private:
   int count_;
 };
+
+// Of lists and tables: the selected row stands out.
+inline ScopedColors UseRowColors() {
+  return {{ImGuiCol_Header, colors::kSelectedRow}, {ImGuiCol_HeaderHovered, colors::kPressed}};
+}
 
 class ScopedStyle {
  public:

@@ -89,6 +89,7 @@ bool DrawEnumCombo(const EnumSelectorParams& params) {
   const char* preview = current == params.options.end() ? nullptr : current->label;
   if (!ImGui::BeginCombo("##EnumIn", preview, ImGuiComboFlags_HeightLarge)) return false;
 
+  const ScopedColors rows = UseRowColors();
   bool changed = false;
   for (const EnumOption& option : params.options) {
     const bool selected = params.value.Holds(option);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "style/Colors.h"
 #include "style/ImGui.h"
 #include "style/Scopes.h"
 
@@ -60,7 +59,7 @@ void ImInputWithAutoComplete::DrawPopup(bool input_active, const std::vector<std
   // As a child window it leaves the keyboard to the input.
   constexpr ImGuiWindowFlags kFlags = ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoMove |
                                       ImGuiWindowFlags_NoFocusOnAppearing | ImGuiWindowFlags_ChildWindow;
-  const ScopedColors look{{ImGuiCol_Header, colors::kSelectedRow}};
+  const ScopedColors rows_look = UseRowColors();
   if (!ImGui::BeginPopup(kPopup, kFlags)) return;
 
   for (std::size_t i = 0; i < matches.size(); ++i) {

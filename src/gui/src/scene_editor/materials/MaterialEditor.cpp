@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "asset_manager/AssetDrag.h"
@@ -9,6 +10,7 @@
 #include "scene_editor/materials/MaterialEditMode.h"
 #include "scene_editor/materials/MaterialProperties.h"
 #include "scene_editor/materials/MaterialSavePanel.h"
+#include "util/LowerCase.h"
 #include "widgets/Buttons.h"
 #include "world/FindWith.h"
 #include "world/TakeRequest.h"
@@ -22,16 +24,18 @@ namespace {
 
 struct Row {
   world::Entity entity;
-  const world::SortKey* key;  // may be null
+  std::string key;
 };
 
 std::vector<Row> SortMaterials(world::World& world) {
   std::vector<Row> rows;
   for (const entt::entity id : world.view<world::Material>()) {
-    rows.push_back({world.GetEntity(id), world.try_get<world::SortKey>(id)});
+    // Materials that came out of a file have no key.
+    const world::Entity entity = world.GetEntity(id);
+    const auto* key = entity.TryGet<world::SortKey>();
+    rows.push_back({entity, key ? key->text : util::ToLowerCase(entity.Get<world::EntityName>().name)});
   }
-  std::ranges::stable_sort(rows,
-                           [](const Row& a, const Row& b) { return a.key && (!b.key || a.key->text < b.key->text); });
+  std::ranges::stable_sort(rows, {}, &Row::key);
   return rows;
 }
 

@@ -110,6 +110,7 @@ std::string DescribeMaterials(const ScatterInput& input) {
 }
 
 bool DrawMaterialChoices(ScatterInput& input, const std::vector<ScatterMaterialRef>& candidates, float max_width) {
+  const ScopedColors rows = UseRowColors();
   bool changed = ImGui::Selectable("All materials", input.materials.empty()) && !input.materials.empty();
   if (changed) input.materials.clear();
   ImGui::Separator();
