@@ -1,4 +1,6 @@
 #include "WindowTest.h"
+#include "imaging/ImageOutput.h"
+#include "nfd_control.h"
 #include "scene_editor/Sections.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
@@ -76,7 +78,7 @@ TEST_F(SceneEditor, ChangesThePictureFromEveryPage) {
   user.WaitFor([&] { return GetContext<world::ViewportCamera>().render_result_size.width == 120; });
 
   Open(Section::kMaterials);
-  user.Enter(Control("Color").Below().Next(2), "0");
+  user.Enter("R:255", "0");
   Await("gb");
 
   Open(Section::kEnvironment);
@@ -116,6 +118,29 @@ TEST_F(SceneEditor, ChangesThePictureFromEveryPage) {
   Open(Section::kRender);
   user.Choose({Control("Render Method").Below(), "Ambient Occlusion (AO)"});
   Await("rgb");
+}
+
+TEST_F(SceneEditor, ShowsAFileAsItIsAfterAReload) {
+  const util::Path path = folder / "paint.png";
+  const auto paint = [&](cgmath::Tuple4<unsigned char> color) {
+    ASSERT_TRUE(imaging::ImageOutput().SaveRgba8AsPng(path, std::vector(4, color), 2, 2));
+    nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {path.ToString()});
+  };
+
+  paint({255, 255, 0, 255});
+  Open(Section::kMaterials);
+  user.Click(Control("Color").Below().Next());
+  Await("rg");
+
+  paint({0, 255, 255, 255});
+  user.Click(Control("Color").Below());
+  user.Click(Control("New").Next());
+  Await("gb");
+
+  paint({0, 0, 255, 255});
+  Open(Section::kEnvironment);
+  user.Click("HDRI");
+  Await("b");
 }
 
 }  // namespace
