@@ -83,32 +83,6 @@ TEST_F(Additions, RowsAreFoundByTheLabelBeforeThem) {
   EXPECT_EQ(user.ReadValue("Far down"), "0.000");
 }
 
-TEST_F(Additions, ChildrenGrowWithTheirContent) {
-  int buttons = 1;
-  float height = 0;
-  widgets = [&] {
-    ImGui::SetNextWindowSize({300, 400});
-    ImGui::Begin("Parent");
-    ImGui::BeginChild("Child", {0, 0}, ImGuiChildFlags_Borders | ImGuiChildFlags_AutoResizeY);
-    for (int i = 0; i < buttons; ++i) ImGui::Button("Button");
-    ImGui::EndChild();
-    height = ImGui::GetItemRectSize().y;
-    ImGui::End();
-  };
-  const auto expect = [&] {
-    user.Wait(3);
-    const ImGuiStyle& style = ImGui::GetStyle();
-    const auto count = static_cast<float>(buttons);
-    const float row = ImGui::GetFontSize() + style.FramePadding.y * 2;
-    EXPECT_EQ(height, row * count + style.ItemSpacing.y * (count - 1) + style.WindowPadding.y * 2);
-  };
-  expect();
-  buttons = 4;
-  expect();
-  buttons = 2;
-  expect();
-}
-
 TEST_F(Additions, TheUserResizesAChild) {
   ImVec2 border;
   widgets = [&] {

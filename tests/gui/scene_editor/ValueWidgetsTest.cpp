@@ -78,6 +78,28 @@ TEST_F(ValueWidgets, ReportAChangeOnceEvenIfTheValueComesBackRounded) {
   EXPECT_EQ(changes, 2);
 }
 
+TEST_F(ValueWidgets, StandInCardsThatAreAsHighAsTheirContentAtOnce) {
+  int rows = 0;
+  float height = 0;
+  Show([&] {
+    {
+      const Card outer;
+      const Card inner;
+      for (int i = 0; i < rows; ++i) ImGui::Dummy({10, 30});
+    }
+    height = ImGui::GetItemRectSize().y;
+    return false;
+  });
+  user.Wait(2);
+  for (const int count : {4, 1}) {
+    rows = count;
+    user.Wait(1);
+    const ImGuiStyle& style = ImGui::GetStyle();
+    EXPECT_EQ(height,
+              static_cast<float>(count) * (30 + style.ItemSpacing.y) - style.ItemSpacing.y + 4 * style.WindowPadding.y);
+  }
+}
+
 TEST_F(ValueWidgets, BindTypedValuesInTwoColumns) {
   cgmath::Tuple3<float> triple;
   std::string choice = "a ##1";

@@ -1,6 +1,5 @@
 #include "style/ImGui.h"
 
-#include <fmt/format.h>
 #define IMGUI_DEFINE_MATH_OPERATORS
 #include <imgui_internal.h>
 
@@ -36,19 +35,6 @@ bool IsItemHoveredForTooltip() {
     hovered.shows_tooltip = g.Time - hovered.resting_since >= kTooltipDelay;
   }
   return hovered.shows_tooltip;
-}
-
-// The height that a child needs for what it held in the last frame.
-float GetContentHeight(const char* id, bool padded) {
-  ImGuiWindow* parent = ImGui::GetCurrentWindow();
-  // The name that BeginChild gives it.
-  const std::string name = fmt::format("{}/{}_{:08X}", parent->Name, id, parent->GetID(id));
-  const ImGuiWindow* child = ImGui::FindWindowByName(name.c_str());
-  if (!child) return ImGui::GetFrameHeight();
-  // Out of sight its items weren't laid out.
-  if (child->SkipItems) return child->SizeFull.y;
-  const float padding = padded ? ImGui::GetStyle().WindowPadding.y * 2 : 0;
-  return child->DC.CursorMaxPos.y - child->DC.CursorStartPos.y + padding;
 }
 
 // The width that the user gave a child, whose right border is a handle.
@@ -121,10 +107,6 @@ bool BeginChild(const char* id, const ImVec2& size, ImGuiChildFlags child_flags,
   if (padded) window_flags |= ImGuiWindowFlags_AlwaysUseWindowPadding;
   ImVec2 actual_size = size;
   if (child_flags & ImGuiChildFlags_ResizeX) actual_size.x = DrawWidthHandle(id, size);
-  if (child_flags & ImGuiChildFlags_AutoResizeY) {
-    window_flags |= ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse;
-    actual_size.y = GetContentHeight(id, padded);
-  }
   return BeginChild(id, actual_size, has_border, window_flags);
 }
 

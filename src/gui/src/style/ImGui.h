@@ -13,8 +13,7 @@ enum ImGuiChildFlags_ {
   ImGuiChildFlags_None = 0,
   ImGuiChildFlags_Borders = 1 << 0,
   ImGuiChildFlags_AlwaysUseWindowPadding = 1 << 1,
-  ImGuiChildFlags_ResizeX = 1 << 2,      // the user drags its right border; `size` is only the first one
-  ImGuiChildFlags_AutoResizeY = 1 << 5,  // as high as its content was in the last frame
+  ImGuiChildFlags_ResizeX = 1 << 2,  // the user drags its right border; `size` is only the first one
 };
 using ImGuiChildFlags = int;
 

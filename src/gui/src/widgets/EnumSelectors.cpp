@@ -87,9 +87,9 @@ bool DrawEnumCombo(const EnumSelectorParams& params) {
       std::ranges::find_if(params.options, [&](const EnumOption& option) { return params.value.Holds(option); });
   ImGui::SetNextItemWidth(-FLT_MIN);
   const char* preview = current == params.options.end() ? nullptr : current->label;
+  const ScopedColors rows = UseRowColors();
   if (!ImGui::BeginCombo("##EnumIn", preview, ImGuiComboFlags_HeightLarge)) return false;
 
-  const ScopedColors rows = UseRowColors();
   bool changed = false;
   for (const EnumOption& option : params.options) {
     const bool selected = params.value.Holds(option);
