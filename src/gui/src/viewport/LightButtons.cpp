@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "main_window/PanelRequests.h"
+#include "scene_editor/lights/LightTypes.h"
+#include "style/Colors.h"
 #include "style/ImGui.h"
 #include "viewport/LightScreenPosition.h"
 #include "world/World.h"
@@ -12,20 +14,6 @@
 namespace gui {
 namespace {
 
-const char* GetIcon(world::LightType type) {
-  switch (type) {
-    case world::LightType::kArea:
-      return "\uE379";
-    case world::LightType::kDirectional:
-      return "\uE17A";
-    case world::LightType::kPoint:
-      return "\uE1C1";
-    case world::LightType::kSpot:
-      return "\uE527";
-  }
-  return "\uE1C1";
-}
-
 bool IsSelected(const world::World& world, util::UUID light) {
   const auto* selection = world.ctx().find<world::SelectedLights>();
   return selection && std::ranges::find(selection->ids, light) != selection->ids.end();
@@ -33,27 +21,27 @@ bool IsSelected(const world::World& world, util::UUID light) {
 
 // Returns whether it was clicked.
 bool DrawButton(const world::Light& light, const ImVec2& center, bool selected) {
-  const char* icon = GetIcon(light.type);
+  const char* icon = GetLook(light.type).glyph;
   const ImVec2 padding = ImGui::GetStyle().FramePadding;
   const ImVec2 text = ImGui::CalcTextSize(icon);
   const ImVec2 size(text.x + 2 * padding.x, text.y + 2 * padding.y);
 
-  int colors = 0;
-  const auto push = [&colors](ImGuiCol index, ImU32 color) {
+  int pushed = 0;
+  const auto push = [&pushed](ImGuiCol index, ImU32 color) {
     ImGui::PushStyleColor(index, color);
-    ++colors;
+    ++pushed;
   };
   if (selected) {
-    push(ImGuiCol_Button, IM_COL32(255, 147, 6, 255));
-    push(ImGuiCol_ButtonHovered, IM_COL32(255, 168, 60, 255));
-    push(ImGuiCol_ButtonActive, IM_COL32(255, 147, 6, 255));
-    push(ImGuiCol_Text, IM_COL32(28, 26, 24, 255));
+    push(ImGuiCol_Button, colors::kAccent);
+    push(ImGuiCol_ButtonHovered, colors::kAccentHovered);
+    push(ImGuiCol_ButtonActive, colors::kAccent);
+    push(ImGuiCol_Text, colors::kTextOnAccent);
   } else if (!light.enabled) {
     push(ImGuiCol_Text, ImGui::GetColorU32(ImGuiCol_TextDisabled));
   }
   ImGui::SetCursorScreenPos({center.x - size.x / 2, center.y - size.y / 2});
   const bool clicked = ImGui::Button(icon, size);
-  ImGui::PopStyleColor(colors);
+  ImGui::PopStyleColor(pushed);
   return clicked;
 }
 
