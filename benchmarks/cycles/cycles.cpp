@@ -1,14 +1,14 @@
-// How many camera paths a second the renderer traces, and how soon a picture follows an edit.
-//   cycles_benchmark [FOLDER [samples [size [scene]]]]
+// How soon a picture is clean, and how soon one follows an edit. ../README.md explains the figures.
+//   cycles_benchmark [FOLDER [size [threads [scene]]]]
 // The scenes are written into the folder as glTF files, the pictures beside them as linear OpenEXR files, so that
-// another renderer can be given the same task: 5 bounces, an even sky of the colour that is printed, a gaussian pixel
-// filter.
+// another renderer can be given the same task: 5 bounces, the sky of scenes.h, a gaussian pixel filter. Long renders
+// that are in the folder already are used again.
 #include <OpenImageIO/imagebuf.h>
+#include <OpenImageIO/imagebufalgo.h>
 #include <fmt/format.h>
 
 #include <chrono>
 #include <condition_variable>
-#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <mutex>
@@ -18,6 +18,8 @@
 #include "session/session.h"
 
 namespace {
+
+constexpr int kSamples = 64, kLongSamples = 2048;
 
 using Clock = std::chrono::steady_clock;
 
@@ -60,10 +62,11 @@ class Screen final : public ccl::DisplayDriver {
 };
 
 struct Render {
-  Render(const std::string& path, ccl::float3 environment, int samples, int width, int height)
+  Render(const std::string& path, std::optional<ccl::float3> sky, int width, int height, int threads)
       : session(params, scene_params), buffer{width, height, width, height} {
-    params.samples = samples;
-    benchmark_scenes::ReadGltf(path, *session.scene, environment, width, height);
+    params.device.cpu_threads = threads;
+    benchmark_scenes::ReadGltf(path, *session.scene, width, height);
+    benchmark_scenes::SetSky(*session.scene, sky);
     auto driver = std::make_unique<Screen>();
     screen = driver.get();
     session.set_display_driver(std::move(driver));
@@ -74,15 +77,27 @@ struct Render {
     }
     session.scene->integrator->set("transparent_max_bounce", 64);
     session.scene->integrator->set("filter_glossy", 1.0f);
+    session.start();
   }
 
-  void Reset() {
+  void Begin(int samples) {
     const std::lock_guard lock(session.scene->mutex);
+    params.samples = samples;
     session.reset(params, buffer);
   }
 
-  void WaitUntilDone() {
-    while (session.progress.get_status() != "Rendering Done") std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  // Returns the processor time of all threads together, in seconds.
+  double Finish(int samples) {
+    const std::clock_t start = std::clock();
+    session.progress.set_status("");
+    Begin(samples);
+    while (session.progress.get_status() != "Rendering Done") std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  }
+
+  OIIO::ImageBuf Picture() const {
+    const OIIO::ImageSpec spec(buffer.width, buffer.height, 4, OIIO::TypeDesc::HALF);
+    return OIIO::ImageBufAlgo::flip(OIIO::ImageBuf(spec, screen->pixels.data()));
   }
 
   ccl::SessionParams params;
@@ -92,12 +107,55 @@ struct Render {
   Screen* screen = nullptr;
 };
 
-void Save(const std::vector<ccl::half4>& pixels, int width, int height, const std::string& path) {
-  OIIO::ImageBuf image(OIIO::ImageSpec(width, height, 4, OIIO::TypeDesc::HALF));
-  for (int y = 0; y < height; ++y) {
-    std::memcpy(image.pixeladdr(0, height - 1 - y), &pixels[size_t(y) * width], sizeof(ccl::half4) * width);
+// Rendered upside down, so that no pixel has the random numbers that it has in other pictures.
+OIIO::ImageBuf LongRender(Render& render) {
+  ccl::Camera& camera = *render.session.scene->camera;
+  std::swap(camera.viewplane_bottom, camera.viewplane_top);
+  render.Finish(kLongSamples);
+  std::swap(camera.viewplane_bottom, camera.viewplane_top);
+  return OIIO::ImageBufAlgo::flip(render.Picture());
+}
+
+std::vector<float> Colors(const OIIO::ImageBuf& picture) {
+  OIIO::ROI all = picture.roi();
+  all.chend = 3;
+  std::vector<float> colors(3 * all.npixels());
+  picture.get_pixels(all, OIIO::TypeFloat, colors.data());
+  return colors;
+}
+
+struct Difference {
+  double noise;       // mean squared error, as seen through a tone curve
+  double brightness;  // ratio of the means
+};
+
+Difference Compare(const OIIO::ImageBuf& picture, const OIIO::ImageBuf& reference) {
+  const auto tone = [](double x) { return std::pow(x / (1 + x), 1 / 2.2); };
+  double error = 0, sum = 0, reference_sum = 0;
+  const std::vector<float> a = Colors(picture), b = Colors(reference);
+  for (size_t i = 0; i < a.size(); ++i) {
+    error += std::pow(tone(a[i]) - tone(b[i]), 2);
+    sum += a[i];
+    reference_sum += b[i];
   }
-  image.write(path);
+  return {error / static_cast<double>(a.size()), sum / reference_sum};
+}
+
+void MeasureEfficiency(const benchmark_scenes::BenchmarkScene& scene, const std::string& path, int size, int threads) {
+  if (!std::filesystem::exists(path + ".glb")) scene.write(path + ".glb");
+  Render render(path + ".glb", scene.sky, size, size, threads);
+  const std::string long_path = fmt::format("{}-{}-long.exr", path, size);
+  if (!std::filesystem::exists(long_path)) LongRender(render).write(long_path);
+
+  render.Finish(1);  // builds the hierarchies
+  const double first_seconds = render.Finish(kSamples);
+  const OIIO::ImageBuf picture = render.Picture();
+  picture.write(path + ".exr");
+  const Difference difference = Compare(picture, OIIO::ImageBuf(long_path));
+  const double seconds = render.Finish(2 * kSamples) - first_seconds;
+  fmt::print("{:12} {:9.3e} {:8.2f} {:9.2f} {:10.0f} {:10.4f}\n", scene.name, difference.noise, first_seconds, seconds,
+             1 / (difference.noise * seconds), difference.brightness);
+  std::fflush(stdout);
 }
 
 // The longest of a few tries, from the edit to the first picture that shows it.
@@ -118,10 +176,10 @@ double TimeToPicture(Render& render, Edit edit) {
   return longest * 1000;
 }
 
-void MeasureEdits(const std::string& path) {
-  Render render(path, {1, 1, 1}, 1000, 1280, 720);
-  render.session.start();
-  render.Reset();
+void MeasureEdits(const std::string& path, int threads) {
+  if (!std::filesystem::exists(path)) benchmark_scenes::WriteLandscape(path);
+  Render render(path, ccl::float3{1, 1, 1}, 1280, 720, threads);
+  render.Begin(1000);
   render.screen->WaitForPictureAfter(3);
 
   const double camera =
@@ -140,27 +198,13 @@ void MeasureEdits(const std::string& path) {
 
 int main(int argc, char** argv) {
   const std::filesystem::path folder = argc > 1 ? argv[1] : std::filesystem::temp_directory_path() / "cycles_benchmark";
-  const int samples = argc > 2 ? std::atoi(argv[2]) : 32, size = argc > 3 ? std::atoi(argv[3]) : 512;
+  const int size = argc > 2 ? std::atoi(argv[2]) : 256, threads = argc > 3 ? std::atoi(argv[3]) : 0;
   const std::string only = argc > 4 ? argv[4] : "";
   std::filesystem::create_directories(folder);
 
+  fmt::print("scene            noise  first s further s efficiency brightness\n");
   for (const auto& scene : benchmark_scenes::kScenes) {
-    if (!only.empty() && only != scene.name) continue;
-    const std::string path = (folder / scene.name).string();
-    if (!std::filesystem::exists(path + ".glb")) scene.write(path + ".glb");
-    Render render(path + ".glb", scene.environment, samples, size, size);
-    render.session.start();
-    const auto start = Clock::now();
-    const std::clock_t cpu_start = std::clock();
-    render.Reset();
-    render.WaitUntilDone();
-    const double seconds = Seconds(start), cpu = static_cast<double>(std::clock() - cpu_start) / CLOCKS_PER_SEC;
-    const double paths = 1e-6 * samples * size * size;
-    fmt::print("{:10} {:6.2f} s, million camera paths: {:5.2f} a second, {:5.2f} a second of one core (sky {} {} {})\n",
-               scene.name, seconds, paths / seconds, paths / cpu, scene.environment.x, scene.environment.y,
-               scene.environment.z);
-    std::fflush(stdout);
-    Save(render.screen->pixels, size, size, path + ".exr");
+    if (only.empty() || only == scene.name) MeasureEfficiency(scene, (folder / scene.name).string(), size, threads);
   }
-  if (only.empty()) MeasureEdits((folder / "landscape.glb").string());
+  if (only.empty() || only == "edits") MeasureEdits((folder / "landscape.glb").string(), threads);
 }

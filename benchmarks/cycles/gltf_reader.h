@@ -2,6 +2,7 @@
 
 #include <OpenImageIO/filesystem.h>
 #include <OpenImageIO/imageio.h>
+#include <assimp/GltfMaterial.h>
 #include <assimp/postprocess.h>
 #include <assimp/scene.h>
 
@@ -9,6 +10,7 @@
 #include <fstream>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -62,11 +64,12 @@ inline ccl::Shader* MakeShader(ccl::Scene& scene, const aiScene& file, const aiM
                                float emission_strength) {
   aiColor4D color(0.8f, 0.8f, 0.8f, 1);
   aiColor3D emission(0, 0, 0);
-  float metallic = 0, roughness = 1, ior = 1.5f;
+  float metallic = 0, roughness = 1, ior = 1.5f, transmission = 0;
   material.Get(AI_MATKEY_BASE_COLOR, color);
   material.Get(AI_MATKEY_METALLIC_FACTOR, metallic);
   material.Get(AI_MATKEY_ROUGHNESS_FACTOR, roughness);
   material.Get(AI_MATKEY_REFRACTI, ior);
+  material.Get(AI_MATKEY_TRANSMISSION_FACTOR, transmission);
   material.Get(AI_MATKEY_COLOR_EMISSIVE, emission);
 
   auto graph = std::make_unique<ccl::ShaderGraph>();
@@ -75,6 +78,7 @@ inline ccl::Shader* MakeShader(ccl::Scene& scene, const aiScene& file, const aiM
   surface->set("metallic", metallic);
   surface->set("roughness", roughness);
   surface->set("IOR", ior);
+  surface->set("transmission_weight", transmission);
   surface->set("emission_color", ccl::float3{emission.r, emission.g, emission.b});
   surface->set("emission_strength", emission_strength);
 
@@ -89,7 +93,9 @@ inline ccl::Shader* MakeShader(ccl::Scene& scene, const aiScene& file, const aiM
     auto* place = graph->create_node<ccl::TextureCoordinateNode>();
     graph->connect(place->output("UV"), image->input("Vector"));
     graph->connect(image->output("Color"), surface->input("Base Color"));
-    graph->connect(image->output("Alpha"), surface->input("Alpha"));
+    aiString alpha_mode;
+    material.Get(AI_MATKEY_GLTF_ALPHAMODE, alpha_mode);
+    if (alpha_mode != aiString("OPAQUE")) graph->connect(image->output("Alpha"), surface->input("Alpha"));
   }
   graph->connect(surface->output("BSDF"), graph->output()->input("Surface"));
 
@@ -153,8 +159,46 @@ inline void SetCamera(ccl::Scene& scene, const aiCamera& camera, const aiMatrix4
   target.compute_auto_viewplane();
 }
 
-// The scene is under a sky of one colour.
-inline void ReadGltf(const std::string& path, ccl::Scene& scene, ccl::float3 environment, int width, int height) {
+inline void AddPointLight(ccl::Scene& scene, const aiLight& source, const aiMatrix4x4& place) {
+  auto graph = std::make_unique<ccl::ShaderGraph>();
+  auto* emission = graph->create_node<ccl::EmissionNode>();
+  emission->set("color", ccl::float3{1, 1, 1});
+  emission->set("strength", 1.0f);
+  graph->connect(emission->output("Emission"), graph->output()->input("Surface"));
+  auto* shader = scene.create_node<ccl::Shader>();
+  shader->set_graph(std::move(graph));
+  shader->tag_update(&scene);
+
+  constexpr float kWattsPerCandela = 4 * ccl::kPi / 683;
+  const aiColor3D candela = source.mColorDiffuse;
+  auto* light = scene.create_node<ccl::Light>();
+  light->set("strength", ccl::float3{candela.r, candela.g, candela.b} * kWattsPerCandela);
+  light->set("used_shaders", ccl::array<ccl::Shader*>{shader});
+  light->tag_update(&scene);
+  auto* object = scene.create_node<ccl::Object>();
+  object->set("geometry", static_cast<ccl::Geometry*>(light));
+  object->set("tfm", ccl::Transform{{1, 0, 0, place.a4}, {0, 1, 0, place.b4}, {0, 0, 1, place.c4}});
+  object->tag_update(&scene);
+}
+
+// Of one colour, or else the clear sky with which the program begins.
+inline void SetSky(ccl::Scene& scene, std::optional<ccl::float3> color) {
+  auto graph = std::make_unique<ccl::ShaderGraph>();
+  auto* background = graph->create_node<ccl::BackgroundNode>();
+  if (color) {
+    background->set("color", *color);
+  } else {
+    auto* sky = graph->create_node<ccl::SkyTextureNode>();
+    sky->set("sun_elevation", ccl::kPi / 3);
+    background->set("strength", 0.05f);
+    graph->connect(sky->output("Color"), background->input("Color"));
+  }
+  graph->connect(background->output("Background"), graph->output()->input("Surface"));
+  scene.default_background->set_graph(std::move(graph));
+  scene.default_background->tag_update(&scene);
+}
+
+inline void ReadGltf(const std::string& path, ccl::Scene& scene, int width, int height) {
   Assimp::Importer importer;
   const aiScene* file = importer.ReadFile(path, aiProcess_Triangulate | aiProcess_GenSmoothNormals);
   if (!file) throw std::runtime_error(path + ": " + importer.GetErrorString());
@@ -183,17 +227,13 @@ inline void ReadGltf(const std::string& path, ccl::Scene& scene, ccl::float3 env
     for (unsigned i = 0; i < file->mNumCameras; ++i) {
       if (file->mCameras[i]->mName == node.mName) SetCamera(scene, *file->mCameras[i], place, width, height);
     }
+    for (unsigned i = 0; i < file->mNumLights; ++i) {
+      if (file->mLights[i]->mName == node.mName) AddPointLight(scene, *file->mLights[i], place);
+    }
     for (unsigned i = 0; i < node.mNumChildren; ++i) self(self, *node.mChildren[i], place);
   };
   const aiMatrix4x4 y_to_z(1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1);
   visit(visit, *file->mRootNode, y_to_z);
-
-  auto graph = std::make_unique<ccl::ShaderGraph>();
-  auto* sky = graph->create_node<ccl::BackgroundNode>();
-  sky->set("color", environment);
-  graph->connect(sky->output("Background"), graph->output()->input("Surface"));
-  scene.default_background->set_graph(std::move(graph));
-  scene.default_background->tag_update(&scene);
 }
 
 }  // namespace benchmark_scenes

@@ -1,8 +1,36 @@
 #pragma once
 
+#include <optional>
+
 #include "scene_file.h"
 
 namespace benchmark_scenes {
+
+// A white room of 6 by 5 m with a little furniture. All its light comes from the sky, through two windows.
+inline void WriteWindows(const std::filesystem::path& path) {
+  SceneFile file;
+  const int white = file.Add({.color = {0.8f, 0.8f, 0.8f}}), wood = file.Add({.color = {0.5f, 0.38f, 0.25f}});
+  Mesh walls, furniture;
+  const auto add = [](Mesh& mesh, float3 low, float3 high) { mesh.AddBox((low + high) / 2, (high - low) / 2); };
+  add(walls, {-3.2f, -0.2f, -2.7f}, {3.2f, 0, 2.7f});
+  add(walls, {-3.2f, 2.7f, -2.7f}, {3.2f, 2.9f, 2.7f});
+  add(walls, {-3, 0, -2.7f}, {3, 2.7f, -2.5f});
+  add(walls, {-3, 0, 2.5f}, {3, 2.7f, 2.7f});
+  add(walls, {3, 0, -2.7f}, {3.2f, 2.7f, 2.7f});
+  add(walls, {-3.2f, 0, -2.7f}, {-3, 0.9f, 2.7f});
+  add(walls, {-3.2f, 2.2f, -2.7f}, {-3, 2.7f, 2.7f});
+  for (const float2 pier : {float2{-2.7f, -1.7f}, float2{-0.5f, 0.5f}, float2{1.7f, 2.7f}}) {
+    add(walls, {-3.2f, 0.9f, pier.x}, {-3, 2.2f, pier.y});
+  }
+  add(furniture, {-1.4f, 0.7f, -1.2f}, {0.2f, 0.75f, -0.3f});
+  for (const float x : {-1.35f, 0.1f}) add(furniture, {x, 0, -1.1f}, {x + 0.05f, 0.7f, -0.4f});
+  add(furniture, {0.6f, 0, -2.5f}, {1.8f, 1.9f, -2});
+  file.Place(file.Add(walls, white));
+  file.Place(file.Add(furniture, wood));
+  file.Place(file.Add(Sphere(32), white), {-0.5f, 0.95f, -0.7f}, 0.2f);
+  file.SetCamera({2.6f, 1.5f, 2.2f}, {-1, 1.2f, -1.5f}, 1.1f);
+  file.Write(path);
+}
 
 // A closed room with coloured walls, lit by a panel in the ceiling: light bounces many times.
 inline void WriteRoom(const std::filesystem::path& path) {
@@ -70,6 +98,28 @@ inline void WriteObjects(const std::filesystem::path& path) {
     }
   }
   file.SetCamera({0, 4, 6}, {0, 0, -6}, 0.8f);
+  file.Write(path);
+}
+
+// 2,000 matte shrubs of 1,000 triangles that grow into each other.
+inline void WriteInstances(const std::filesystem::path& path) {
+  SceneFile file;
+  std::mt19937 random(4);
+  std::uniform_real_distribution<float> unit;
+  Mesh ground, shrub;
+  ground.AddRectangle({0, 0, 0}, {40, 0, 0}, {0, 0, -40});
+  file.Place(file.Add(ground, file.Add({.color = {0.4f, 0.35f, 0.3f}})));
+  shrub.AddSurface(25, 20, [](float u, float v) {
+    const float azimuth = -2 * ccl::kPi * u, polar = ccl::kPi * v;
+    const float radius = 1 + 0.3f * std::sin(5 * azimuth) * std::sin(6 * polar);
+    return float3{std::sin(polar) * std::cos(azimuth), std::cos(polar), std::sin(polar) * std::sin(azimuth)} * radius;
+  });
+  const int mesh = file.Add(shrub, file.Add({.color = {0.4f, 0.6f, 0.3f}}));
+  for (int i = 0; i < 2000; ++i) {
+    const float scale = 0.2f + 0.25f * unit(random);
+    file.Place(mesh, {30 * unit(random) - 15, scale, 2 - 30 * unit(random)}, scale, 6 * unit(random));
+  }
+  file.SetCamera({0, 5, 6}, {0, 0, -5}, 0.8f);
   file.Write(path);
 }
 
@@ -163,18 +213,24 @@ inline void WriteLandscape(const std::filesystem::path& path) {
   file.Write(path);
 }
 
+inline void CopyReadingRoom(const std::filesystem::path& path) {
+  std::filesystem::copy_file(SAMPLES_FOLDER "/reading-room.glb", path);
+}
+
 struct BenchmarkScene {
   const char* name;
   void (*write)(const std::filesystem::path&);
-  float3 environment;
+  std::optional<float3> sky;  // of one colour; without it a clear sky with the sun
 };
 
 inline constexpr BenchmarkScene kScenes[] = {
-    {"room", WriteRoom, {0, 0, 0}},
-    {"objects", WriteObjects, {1, 1, 1}},
-    {"leaves", WriteLeaves, {1, 1, 1}},
-    {"lamps", WriteLamps, {0.02f, 0.02f, 0.02f}},
-    {"landscape", WriteLandscape, {0.7f, 0.85f, 1}},
+    {"windows", WriteWindows, float3{4, 4, 4}},
+    {"room", WriteRoom, float3{0, 0, 0}},
+    {"objects", WriteObjects, float3{1, 1, 1}},
+    {"instances", WriteInstances, float3{1, 1, 1}},
+    {"leaves", WriteLeaves, float3{1, 1, 1}},
+    {"lamps", WriteLamps, float3{0.02f, 0.02f, 0.02f}},
+    {"reading-room", CopyReadingRoom, std::nullopt},
 };
 
 }  // namespace benchmark_scenes
