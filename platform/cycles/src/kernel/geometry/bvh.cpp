@@ -45,6 +45,21 @@ void SetTriangles(RTCGeometry geometry, const MeshData& mesh) {
   }
 }
 
+InstanceArray::Prototype MakePrototype(RTCScene scene, const std::vector<float3>& positions) {
+  RTCBounds bounds;
+  rtcGetSceneBounds(scene, &bounds);
+  const float3 low{bounds.lower_x, bounds.lower_y, bounds.lower_z},
+      high{bounds.upper_x, bounds.upper_y, bounds.upper_z};
+  if (!(low.x <= high.x)) return {.scene = scene};
+
+  const float3 center = (low + high) / 2, half_size = (high - low) / 2;
+  float radius2 = 0;
+  for (const float3 position : positions) {
+    if (const float distance2 = len_squared(position - center); distance2 > radius2) radius2 = distance2;
+  }
+  return {scene, center, half_size, std::min(std::sqrt(radius2), len(half_size))};
+}
+
 }  // namespace
 
 Bvh::Bvh(const EmbreeDevice& device) : scene_(rtcNewScene(device.get())) {
@@ -81,6 +96,7 @@ std::shared_ptr<const Bvh> Bvh::OfMesh(const Builder& builder, const MeshData& m
     LendBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, *mesh.positions, mesh.positions->size());
     SetTriangles(geometry, mesh);
   });
+  if (!builder.MustStop()) bvh->prototype_ = MakePrototype(bvh->scene_, *mesh.positions);
   return bvh;
 }
 
@@ -106,12 +122,13 @@ std::shared_ptr<const Bvh> Bvh::Instanced(const Builder& builder, const SceneDat
                                           std::span<const std::shared_ptr<const Bvh>> meshes) {
   auto bvh = std::make_shared<Bvh>(builder.device);
   bvh->borrowed_.assign(meshes.begin(), meshes.end());
-  bvh->Build(builder, RTC_GEOMETRY_TYPE_INSTANCE, instances.size(), [&](RTCGeometry geometry, size_t i) {
+  const auto array = std::make_shared<InstanceArray>(instances.size());
+  bvh->borrowed_.push_back(array);
+  tbb::parallel_for(size_t{0}, instances.size(), [&](size_t i) {
     const InstanceData& instance = (*scene.instances)[instances[i]];
-    rtcSetGeometryInstancedScene(geometry, meshes[instance.mesh]->scene_);
-    rtcSetGeometryTransform(geometry, 0, RTC_FORMAT_FLOAT3X4_ROW_MAJOR, &instance.object_to_world);
-    rtcSetGeometryMask(geometry, instance.visibility);
+    array->Set(i, meshes[instance.mesh]->prototype_, instance.object_to_world, instance.visibility);
   });
+  bvh->Build(builder, RTC_GEOMETRY_TYPE_USER, 1, [&](RTCGeometry geometry, size_t) { array->Fill(geometry); });
   return bvh;
 }
 

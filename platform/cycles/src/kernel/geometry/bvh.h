@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kernel/geometry/embree_device.h"
+#include "kernel/geometry/instance_array.h"
 #include "kernel/scene_data.h"
 
 namespace ccl {
@@ -26,7 +27,8 @@ class Bvh {
   // The triangles of some instances, copied to their places in the world. Geometry i is `instances[i]`.
   static std::shared_ptr<const Bvh> Flattened(const Builder& builder, const SceneData& scene,
                                               std::span<const uint32_t> instances);
-  // The same as a two-level hierarchy over those of the meshes, which stand in the order of the scene's.
+  // A two-level hierarchy over those of the meshes, which stand in the order of the scene's. A hit's `instID` is its
+  // place in `instances`.
   static std::shared_ptr<const Bvh> Instanced(const Builder& builder, const SceneData& scene,
                                               std::span<const uint32_t> instances,
                                               std::span<const std::shared_ptr<const Bvh>> meshes);
@@ -45,6 +47,7 @@ class Bvh {
 
   const RTCScene scene_;
   std::vector<std::shared_ptr<const void>> borrowed_;
+  InstanceArray::Prototype prototype_;  // of one mesh
 };
 
 }  // namespace ccl

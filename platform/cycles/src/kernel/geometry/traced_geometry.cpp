@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <limits>
 #include <map>
-
 namespace ccl {
 namespace {
 
