@@ -224,12 +224,9 @@ struct BenchmarkScene {
 };
 
 inline constexpr BenchmarkScene kScenes[] = {
-    {"windows", WriteWindows, float3{4, 4, 4}},
-    {"room", WriteRoom, float3{0, 0, 0}},
-    {"objects", WriteObjects, float3{1, 1, 1}},
-    {"instances", WriteInstances, float3{1, 1, 1}},
-    {"leaves", WriteLeaves, float3{1, 1, 1}},
-    {"lamps", WriteLamps, float3{0.02f, 0.02f, 0.02f}},
+    {"windows", WriteWindows, float3{4, 4, 4}},      {"room", WriteRoom, float3{0, 0, 0}},
+    {"objects", WriteObjects, float3{1, 1, 1}},      {"instances", WriteInstances, float3{1, 1, 1}},
+    {"leaves", WriteLeaves, float3{1, 1, 1}},        {"lamps", WriteLamps, float3{0.02f, 0.02f, 0.02f}},
     {"reading-room", CopyReadingRoom, std::nullopt},
 };
 

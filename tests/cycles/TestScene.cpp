@@ -64,9 +64,10 @@ class TestScene::Driver : public ccl::DisplayDriver {
   std::vector<ccl::half4> pixels_;
 };
 
-TestScene::TestScene(int width, int height) : width_(width), height_(height) {
+TestScene::TestScene(int width, int height, int threads) : width_(width), height_(height) {
   ccl::SessionParams params;
   params.device = ccl::Device::available_devices().front();
+  params.device.cpu_threads = threads;
   session_ = std::make_unique<ccl::Session>(params, ccl::SceneParams{});
 
   auto driver = std::make_unique<Driver>();

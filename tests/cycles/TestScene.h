@@ -27,7 +27,7 @@ struct Picture {
 class TestScene {
  public:
   // A camera at the origin that looks along +y, with z up and a field of view of 90 degrees, in a black world.
-  explicit TestScene(int width = 16, int height = 16);
+  explicit TestScene(int width = 16, int height = 16, int threads = 0);
 
   ccl::Scene& scene() { return *session_->scene; }
   ccl::Session& session() { return *session_; }

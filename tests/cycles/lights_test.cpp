@@ -134,6 +134,18 @@ TEST(Lights, ShiningMeshesLightTheirSurroundingsAsTheirTextureSays) {
   }
 }
 
+TEST(Lights, AShiningPanelDoesNotShadeWhatIsJustBehindIt) {
+  // Far from the origin, where rays begin furthest from their surface. The floor is seen from the side, in the gap.
+  constexpr float kGap = 0.05f, kHalf = 0.1f;
+  const float3 place{40, 0, 0};
+  TestScene test(1, 1);
+  test.AddQuad(place + float3{-kHalf, -kHalf, kGap}, place + float3{-kHalf, kHalf, kGap},
+               place + float3{kHalf, kHalf, kGap}, place + float3{kHalf, -kHalf, kGap},
+               test.AddGlow([](ccl::ShaderGraph& graph) { return Constant(graph, ccl::make_float3(1)); }));
+  const float sine = kHalf / std::hypot(kHalf, kGap), expected = 4 * sine * std::atan(sine);
+  EXPECT_NEAR(MeasureIrradiance(test, place), expected, 0.02f * expected);
+}
+
 TEST(Lights, ShiningBodiesLightLikeTheirOutside) {
   constexpr float kRadius = 0.3f, kHeight = 2;
   TestScene test(1, 1);

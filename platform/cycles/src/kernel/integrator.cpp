@@ -6,13 +6,16 @@
 #include "kernel/bsdf/bsdf.h"
 #include "kernel/camera.h"
 #include "kernel/geometry/ray_offset.h"
+#include "kernel/guiding/path_recorder.h"
+#include "kernel/guiding/strategy.h"
 #include "svm/program.h"
 
 namespace ccl {
 namespace {
 
-// Light samples that bring less than this are traced in proportion to what they bring.
-constexpr float kFaintLight = 0.03f;
+// Light samples that bring less than this share of the noise scale are traced in proportion to what they bring. On the
+// first surface that would spoil their stratification.
+constexpr float kFaintLight = 0.2f, kFaintFirstLight = 0.02f;
 
 // Multiplies up what the surfaces between a place and a light let through.
 class TintedShadow final : public HitFilter {
@@ -57,18 +60,45 @@ float3 Clamp(float3 light, float limit) {
   return limit > 0 && sum > 3 * limit ? light * (3 * limit / sum) : light;
 }
 
-bool Transmits(const ClosureList& closures) {
-  return std::any_of(closures.closures, closures.closures + closures.size, [](const Closure& closure) {
-    const ClosureType type = closure.type;
-    return type == ClosureType::kTranslucent || type == ClosureType::kRefraction || type == ClosureType::kGlass;
-  });
+// A place where a path meets a surface. Its closures are those of the shading space.
+struct Surface {
+  const Hit& hit;
+  const ShaderProgram& program;
+  ShadingPoint point;
+  bool transmits = false;
+  float matte_share = 0;  // of its samples; 0 if it transmits
+  float opacity = 0;      // sum of the sample weights
+
+  void Classify(const ClosureList& closures) {
+    for (int i = 0; i < closures.size; ++i) {
+      const ClosureType type = closures.closures[i].type;
+      transmits |= type == ClosureType::kTranslucent || type == ClosureType::kRefraction || type == ClosureType::kGlass;
+      opacity += closures.closures[i].sample_weight;
+      if (type == ClosureType::kDiffuse) matte_share += closures.closures[i].sample_weight;
+    }
+    matte_share = transmits || !(opacity > 0) ? 0 : matte_share / opacity;
+    point.is_curved = dot(point.normal, point.geometric_normal) < 0.99999f && !transmits;
+  }
+};
+
+// Whether something with this chance happens. Then what is left of `pick` comes back evenly spread again.
+bool Happens(float chance, float& pick) {
+  if (!(pick < chance)) return false;
+  pick = std::min(pick / chance, 0x1.fffffep-1f);
+  return true;
 }
 
 // Unidirectional path tracing (Kajiya, 1986) with next-event estimation.
 class Path {
  public:
-  Path(const RenderScene& scene, const Sampler& sampler, ShadingSpace& space)
-      : scene_(scene), settings_(scene.data->integrator), sampler_(sampler), space_(space) {}
+  Path(const RenderScene& scene, const Guide& guide, const Sampler& sampler, ShadingSpace& space,
+       PathRecorder* recorder)
+      : scene_(scene),
+        settings_(scene.data->integrator),
+        guide_(guide),
+        sampler_(sampler),
+        space_(space),
+        recorder_(recorder) {}
 
   float4 Trace(const Ray& ray, Hit hit) {
     ray_ = ray;
@@ -81,10 +111,13 @@ class Path {
   }
 
  private:
-  void Add(float3 light) {
-    const bool is_direct = bounces_ <= 1;
-    light = Clamp(throughput_ * light, is_direct ? settings_.clamp_direct : settings_.clamp_indirect);
-    if (is_finite(light)) light_ += light;
+  // Takes light that came over so many bounces. Returns the mean of what it adds to the pixel.
+  float Add(float3 light, int bounces) {
+    light = Clamp(throughput_ * light, bounces <= 1 ? settings_.clamp_direct : settings_.clamp_indirect);
+    if (!std::isfinite(reduce_add(light))) return 0;
+    light_ += light;
+    if (recorder_) recorder_->Found(average(light));
+    return average(light);
   }
 
   // Skips what the ray has passed, and places where a surface isn't there at all, such as around a leaf that is cut
@@ -107,6 +140,9 @@ class Path {
     const Path& path_;
   };
 
+  // Whether the path has met nothing but mirrors and clear glass so far.
+  bool IsFirst() const { return !std::isfinite(min_pdf_); }
+
   uint32_t Visibility() const { return bounces_ == 0 ? kSeenByCamera : kSeenByOthers; }
 
   // Takes the light where the ray ends and decides where it goes on. False at the end of the path.
@@ -114,146 +150,189 @@ class Path {
     Ray way = ray_;
     way.near_distance = lit_distance_;
     way.far_distance = lit_distance_ = has_hit ? hit.distance : kFarAway;
-    const float3 lamps = scene_.lights.LampsAlong(way, Visibility(), from_, pdf_, space_.lights);
-    if (!is_zero(lamps)) Add(lamps);
+    const float3 lamps = scene_.lights.LampsAlong(way, Visibility(), from_, pdf_, strategy_.light_rates, space_.lights);
+    if (!is_zero(lamps)) Add(lamps, bounces_);
 
     if (!has_hit) {
       LeaveScene();
       return false;
     }
 
-    const Sampler::Points random = sampler_.Get(++surfaces_);
-    float2 choice = random[kSampleBsdfLobe];
-    if (bounces_ > 0 && !is_last_) RussianRoulette(choice.y);
-
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
     if (is_last_ && !program.has_transparency && !IsEmissive(program)) return false;
-    ShadingPoint point = scene_.surfaces.Shade(ray_, hit, program, Footprint(hit.distance));
-    point.ray = ray_kind_;
-    point.ray_length = hit.distance;
+    Surface surface{hit, program, scene_.surfaces.Shade(ray_, hit, program, Footprint(hit.distance))};
+    surface.point.ray = ray_kind_;
+    surface.point.ray_length = hit.distance;
 
     ClosureList& closures = space_.closures;
     closures.Clear();
     closures.wants_bsdf = !is_last_;
     closures.min_alpha = min_alpha_;
-    EvaluateShader(program, point, closures);
+    EvaluateShader(program, surface.point, closures);
+    surface.Classify(closures);
 
     if (!is_zero(closures.emission)) {
-      const float other =
-          bounces_ > 0 && std::isfinite(pdf_) ? scene_.lights.TrianglePdf(from_, hit, ray_.direction) : 0;
-      Add(closures.emission * PowerHeuristic(pdf_, other));
+      const float other = std::isfinite(pdf_) ? scene_.lights.TrianglePdf(from_, hit, ray_.direction) : 0;
+      Add(closures.emission * PowerHeuristic(pdf_, strategy_.light_rates[kNearLights] * other), bounces_);
     }
-    point.is_curved = dot(point.normal, point.geometric_normal) < 0.99999f && !Transmits(closures);
-    if (closures.size > 0) NextEventEstimation(hit, program, point, random);
-    return SampleNextRay(hit, program, point, choice, random[kSampleBsdfDirection]);
+
+    const Sampler::Points random = sampler_.Get(++surfaces_);
+    const Receiver receiver{surface.point.position, surface.point.normal, surface.transmits};
+    Strategy strategy;
+    if (closures.size > 0) {
+      strategy = Arrive(surface);
+      NextEventEstimation(surface, receiver, strategy, random);
+    }
+
+    // Straight through, or on to scattering.
+    float pick = random[kSampleBsdfLobe].y;
+    if (const float transparency = average(closures.transparency); transparency > 0) {
+      const float chance = transparency / (transparency + surface.opacity);
+      if (pick < chance) return GoThrough(surface, chance);
+      pick = (pick - chance) / (1 - chance);
+      throughput_ *= 1 / (1 - chance);
+    }
+    if (!(pick < strategy.scatter_rate)) return false;
+    from_ = receiver;
+    strategy_ = strategy;
+    return Scatter(surface, random);
   }
 
   static bool IsEmissive(const ShaderProgram& program) {
     return !is_zero(program.mean_emission) || !is_zero(program.mean_emission_behind);
   }
 
-  // Arvo and Kirk, 1990. Most paths that carry little are not scattered any further, and the others make up for them.
-  // The light that they have already met, and what lies behind transparent surfaces, still counts for all. Under a
-  // bright sky, which only scattered rays find, more of them are worth to go on; among many lights fewer are. What is
-  // left of `pick` comes back evenly spread again.
-  void RussianRoulette(float& pick) {
-    const float patience =
-        mix(scene_.lights.AreMany() ? 0.8f : 1.25f, 3.0f, std::min(scene_.lights.background().Mean(), 1.0f));
-    const float chance = std::min(patience * reduce_max(throughput_), 1.0f);
-    if (pick < chance) {
-      pick /= chance;
-      survival_ *= chance;
-    } else {
-      pick = (pick - chance) / (1 - chance);
-      is_last_ = true;
-    }
-  }
-
   void LeaveScene() {
-    const BackgroundData& background = scene_.data->background;
-    if (bounces_ == 0 && background.transparent) {
+    if (bounces_ == 0 && scene_.data->background.transparent) {
       see_through_ = std::min(average(throughput_), 1.0f);
       return;
     }
     const float3 light = scene_.lights.background().Radiance(ray_.direction, ray_kind_, space_.lights);
     if (is_zero(light)) return;
-    const float other = bounces_ > 0 && std::isfinite(pdf_) ? scene_.lights.BackgroundPdf(from_, ray_.direction) : 0;
-    Add(light * PowerHeuristic(pdf_, other));
+    if (!std::isfinite(pdf_)) {
+      Add(light, bounces_);
+      return;
+    }
+    const float opening_pdf = strategy_.OpeningPdf(ray_.direction);
+    const float added =
+        Add(light * PowerHeuristic(pdf_, BackgroundPdf(from_, strategy_, ray_.direction), opening_pdf), bounces_);
+    if (recorder_) recorder_->Escaped(added, ray_.direction, pdf_ + opening_pdf);
   }
 
-  // Samples one light at the surface, weighted against the BSDF by multiple importance sampling (MIS; Veach and Guibas,
-  // 1995).
-  void NextEventEstimation(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point,
-                           const Sampler::Points& random) {
-    const ClosureList& closures = space_.closures;
-    const Receiver receiver = ReceiverAt(point);
-    const float2 choice = random[kSampleLightChoice];
-    LightSample sample;
-    if (!scene_.lights.Sample(receiver, choice.x, random[kSampleLightPoint], space_.lights, sample)) return;
-    const BsdfValue bsdf = EvaluateBsdf(closures, point, sample.direction);
-    if (!(bsdf.pdf > 0)) return;
-    float3 light = sample.light * bsdf.value / survival_;
-    if (sample.pdf > 0) light *= PowerHeuristic(sample.pdf, bsdf.pdf);
+  float BackgroundPdf(const Receiver& receiver, const Strategy& strategy, float3 direction) const {
+    const float rate = strategy.light_rates[kFarLights];
+    return rate > 0 ? rate * scene_.lights.BackgroundPdf(receiver, direction) : 0;
+  }
 
-    const float brightness = reduce_max(light * throughput_);
-    if (!(brightness > 0)) return;
-    if (brightness < kFaintLight) {
-      if (choice.y * kFaintLight >= brightness) return;
-      light *= kFaintLight / brightness;
+  // Asks the guide which rays are worth sending from a surface.
+  Strategy Arrive(const Surface& surface) {
+    const ShadingPoint& point = surface.point;
+    const Region& region = guide_.Find(point.position, Guide::Facing(point.geometric_normal));
+    const float weight = std::max(average(throughput_ * space_.closures.albedo), 1e-6f);
+    const bool is_first = IsFirst();
+    if (is_first) noise_scale_ = NoiseScale(average(light_) + weight * region.light, guide_.typical_light());
+    if (recorder_) {
+      // What lies behind a surface would pass for light on it.
+      recorder_->Arrive(point, is_zero(space_.closures.transparency) ? weight : 0, is_first,
+                        surface.matte_share > 0.3f);
     }
+    return ChooseStrategy(region, scene_.lights, {weight, noise_scale_, surface.matte_share, is_first}, recorder_);
+  }
+
+  // Samples a far light, a near one and an opening to the sky. They are weighted against each other and against the
+  // scattered ray by multiple importance sampling (MIS; Veach and Guibas, 1995).
+  void NextEventEstimation(const Surface& surface, const Receiver& receiver, const Strategy& strategy,
+                           const Sampler::Points& random) {
+    const float2 choice = random[kSampleLightChoice], place = random[kSampleLightPoint];
+    for (const LightGroup group : {kFarLights, kNearLights}) {
+      const float rate = strategy.light_rates[group];
+      float pick = choice.y;
+      LightSample sample;
+      if (!Happens(rate, pick) || !scene_.lights.Sample(group, receiver, choice.x, place, space_.lights, sample))
+        continue;
+      const BsdfValue bsdf = EvaluateBsdf(space_.closures, surface.point, sample.direction);
+      if (!(bsdf.pdf > 0)) continue;
+      const float opening_pdf = sample.is_background ? strategy.OpeningPdf(sample.direction) : 0;
+      const float mis = sample.pdf > 0 ? PowerHeuristic(rate * sample.pdf,
+                                                        strategy.ScatterPdf(sample.direction, bsdf.pdf), opening_pdf)
+                                       : 1;
+      const float added =
+          AddIfVisible(surface, sample.direction, sample.distance, sample.light * bsdf.value * (mis / rate), pick);
+      if (recorder_) recorder_->SampledLight(group, added, sample.direction);
+    }
+
+    if (float pick = choice.y; Happens(strategy.opening_rate, pick)) {
+      float pdf;
+      const float3 direction = strategy.region->openings->Sample(place, pdf);
+      pdf *= strategy.opening_rate;
+      const BsdfValue bsdf = EvaluateBsdf(space_.closures, surface.point, direction);
+      if (!(bsdf.pdf > 0)) return;
+      const float scatter_pdf = strategy.ScatterPdf(direction, bsdf.pdf);
+      const float mis = PowerHeuristic(pdf, scatter_pdf, BackgroundPdf(receiver, strategy, direction));
+      const float3 sky = scene_.lights.background().Radiance(direction, kRayToLight, space_.lights);
+      const float added = AddIfVisible(surface, direction, kFarAway, sky * bsdf.value * (mis / pdf), pick);
+      if (recorder_) recorder_->SampledOpening(added, direction, pdf + scatter_pdf);
+    }
+  }
+
+  // Traces the shadow ray of a light sample. Returns as Add does.
+  float AddIfVisible(const Surface& surface, float3 direction, float distance, float3 light, float pick) {
+    const float brightness = reduce_max(light * throughput_),
+                faint = recorder_ ? 0 : (IsFirst() ? kFaintFirstLight : kFaintLight) * noise_scale_;
+    if (!(brightness > pick * faint)) return 0;
+    light *= std::max(faint / brightness, 1.0f);
 
     PassedFaces passed;
-    Ray shadow = SpawnRay(hit, program, point, sample.direction, Ray::kOutside, passed);
-    if (point.is_curved && sample.distance < kFarAway) {
-      // From another origin the same direction would end inside the light's own mesh.
-      const float3 to_light = point.position + sample.direction * sample.distance - shadow.origin;
-      sample.distance = len(to_light);
-      shadow.direction = safe_normalize(to_light, sample.direction);
+    Ray shadow = SpawnRay(surface, direction, Ray::kOutside, passed);
+    if (distance < kFarAway) {
+      // From the ray's origin, which is off the surface, the same direction might end inside the light's own mesh.
+      const float3 to_light = surface.point.position + direction * distance - shadow.origin;
+      distance = len(to_light);
+      shadow.direction = safe_normalize(to_light, direction);
     }
-    shadow.far_distance = sample.distance * 0.9999f;
+    shadow.far_distance = distance * 0.9999f;
     light *= Transmittance(scene_, shadow, passed, space_.lights);
-    if (is_zero(light)) return;
-    ++bounces_;
-    Add(light);
-    --bounces_;
+    return is_zero(light) ? 0 : Add(light, bounces_ + 1);
   }
 
-  bool SampleNextRay(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float2 choice,
-                     float2 place) {
+  bool GoThrough(const Surface& surface, float chance) {
+    // Behind the last surface that is allowed, only what shines by itself is seen.
+    const int surfaces_left = settings_.max_transparent_bounce - transparent_surfaces_++;
+    if (surfaces_left < 0) return false;
+    is_last_ |= surfaces_left == 0;
+    throughput_ *= space_.closures.transparency / chance;
+    passed_.GoThrough(surface.hit, surface.program, surface.point, ray_);
+    return true;
+  }
+
+  // Takes the next direction from the BSDF or from the guide.
+  bool Scatter(const Surface& surface, const Sampler::Points& random) {
     const ClosureList& closures = space_.closures;
-
-    // Straight through, or on to scattering.
-    const float transparency = average(closures.transparency);
-    if (transparency > 0) {
-      float opacity = 0;
-      for (int i = 0; i < closures.size; ++i) opacity += closures.closures[i].sample_weight;
-      const float chance = transparency / (transparency + opacity);
-      if (choice.y < chance) {
-        // Behind the last surface that is allowed, only what shines by itself is seen.
-        const int surfaces_left = settings_.max_transparent_bounce - transparent_surfaces_++;
-        if (surfaces_left < 0) return false;
-        is_last_ |= surfaces_left == 0;
-        throughput_ *= closures.transparency / chance;
-        passed_.GoThrough(hit, program, point, ray_);
-        return true;
-      }
-      choice.y = (choice.y - chance) / (1 - chance);
-      throughput_ *= 1 / (1 - chance);
-    }
-    if (is_last_) return false;
-
+    const float share = strategy_.guided_share;
+    float2 place = random[kSampleBsdfDirection];
     BsdfSample sample;
-    if (!SampleBsdf(closures, point, choice.x, place, sample)) return false;
-    throughput_ *= sample.weight / survival_;
-    survival_ = 1;
+    if (Happens(share, place.x)) {
+      float guided_pdf;
+      sample.outgoing = strategy_.region->scatter->Sample(place, guided_pdf);
+      const BsdfValue bsdf = EvaluateBsdf(closures, surface.point, sample.outgoing);
+      if (!(bsdf.pdf > 0)) return false;
+      sample.pdf = bsdf.pdf;
+      sample.ray = kRayDiffuse | kRayReflection;
+      pdf_ = strategy_.scatter_rate * mix(bsdf.pdf, guided_pdf, share);
+      throughput_ *= bsdf.value / pdf_;
+    } else {
+      if (share > 0) place.x = (place.x - share) / (1 - share);
+      if (!SampleBsdf(closures, surface.point, random[kSampleBsdfLobe].x, place, sample)) return false;
+      pdf_ = sample.is_delta ? sample.pdf : strategy_.ScatterPdf(sample.outgoing, sample.pdf);
+      throughput_ *= sample.weight * (sample.is_delta ? 1 / (strategy_.scatter_rate * (1 - share)) : sample.pdf / pdf_);
+    }
 
-    from_ = ReceiverAt(point);
-    pdf_ = sample.pdf;
-    ray_ = SpawnRay(hit, program, point, sample.outgoing, ray_.inside, passed_);
+    ray_ = SpawnRay(surface, sample.outgoing, ray_.inside, passed_);
     ray_kind_ = sample.ray;
     lit_distance_ = 0;
-    traveled_ += hit.distance;
+    traveled_ += surface.hit.distance;
     CountBounce(sample);
+    if (recorder_) recorder_->Scattered(sample.outgoing, pdf_, sample.pdf);
     return true;
   }
 
@@ -270,20 +349,16 @@ class Path {
     if (blur < 1) min_alpha_ = 0.5f * std::sqrt(1 - blur);
   }
 
-  Receiver ReceiverAt(const ShadingPoint& point) const {
-    return {point.position, point.normal, Transmits(space_.closures)};
-  }
-
   // The ray from a surface in a direction. Rays that graze a coarse, smooth mesh begin above its facets, which would
   // otherwise cast a staircase of shadows on each other.
-  Ray SpawnRay(const Hit& hit, const ShaderProgram& program, const ShadingPoint& point, float3 direction,
-               uint32_t inside, PassedFaces& passed) const {
+  Ray SpawnRay(const Surface& surface, float3 direction, uint32_t inside, PassedFaces& passed) const {
+    const ShadingPoint& point = surface.point;
     constexpr float kGrazing = 0.1f;
     Ray ray{.inside = inside};
-    passed.Leave(hit, program, point, direction, ray);
+    passed.Leave(surface.hit, surface.program, point, direction, ray);
     const float cosine = dot(point.geometric_normal, direction);
     if (point.is_curved && cosine < kGrazing) {
-      ray.origin += scene_.surfaces.TerminatorOffset(hit, point) * saturate(1 - cosine / kGrazing);
+      ray.origin += scene_.surfaces.TerminatorOffset(surface.hit, point) * saturate(1 - cosine / kGrazing);
     }
     return ray;
   }
@@ -295,8 +370,10 @@ class Path {
 
   const RenderScene& scene_;
   const IntegratorData& settings_;
+  const Guide& guide_;
   const Sampler& sampler_;
   ShadingSpace& space_;
+  PathRecorder* const recorder_;  // of a training path
 
   Ray ray_;
   uint32_t ray_kind_ = kRayCamera;
@@ -304,10 +381,11 @@ class Path {
   float lit_distance_ = 0;                              // up to which the lamps along the ray have counted
   float traveled_ = 0;                                  // before the last scattering
   Receiver from_;                                       // where the ray was scattered
-  float pdf_ = std::numeric_limits<float>::infinity();  // with which
+  Strategy strategy_;                                   // there
+  float pdf_ = std::numeric_limits<float>::infinity();  // with which it was
 
   float3 throughput_{1, 1, 1};
-  float survival_ = 1;  // chance that the path got this far, not yet made up for
+  float noise_scale_ = 1;  // of the pixel
   float3 light_{};
   float see_through_ = 0;
 
@@ -318,10 +396,17 @@ class Path {
   float min_alpha_ = 0;
 };
 
+// A call costs more than most functions on the way of a path, so it is compiled as one.
+[[gnu::flatten, gnu::noinline]] float4 TracePath(const RenderScene& scene, const Guide& guide, const Sampler& sampler,
+                                                 const Ray& ray, const Hit& hit, ShadingSpace& space,
+                                                 PathRecorder* recorder) {
+  return Path(scene, guide, sampler, space, recorder).Trace(ray, hit);
+}
+
 }  // namespace
 
-void TakeSamples(const RenderScene& scene, const CameraSample* samples, int count, ShadingSpace& space,
-                 float4* colors) {
+void TakeSamples(const RenderScene& scene, const Guide& guide, const CameraSample* samples, int count,
+                 ShadingSpace& space, float4* colors) {
   Ray rays[TracedGeometry::kPacket];
   for (int i = 0; i < count; ++i) rays[i] = CameraRay(scene.data->camera, samples[i].place, samples[i].lens);
 
@@ -335,7 +420,17 @@ void TakeSamples(const RenderScene& scene, const CameraSample* samples, int coun
   Hit hits[TracedGeometry::kPacket];
   scene.geometry->IntersectTogether(rays, count, kSeenByCamera, hits);
   scene.surfaces.Prefetch(hits, count);
-  for (int i = 0; i < count; ++i) colors[i] = Path(scene, samples[i].sampler, space).Trace(rays[i], hits[i]);
+  for (int i = 0; i < count; ++i)
+    colors[i] = TracePath(scene, guide, samples[i].sampler, rays[i], hits[i], space, nullptr);
+}
+
+void TraceTrainingPath(const RenderScene& scene, const Guide& guide, const CameraSample& sample, ShadingSpace& space,
+                       std::vector<PathVertex>& vertices) {
+  const Ray ray = CameraRay(scene.data->camera, sample.place, sample.lens);
+  Hit hit;
+  if (!scene.geometry->Intersect(ray, kSeenByCamera, hit)) return;
+  PathRecorder recorder(vertices);
+  TracePath(scene, guide, sample.sampler, ray, hit, space, &recorder);
 }
 
 }  // namespace ccl

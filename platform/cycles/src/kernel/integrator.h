@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/guiding/guide.h"
 #include "kernel/render_scene.h"
 #include "kernel/sampling/sampler.h"
 
@@ -22,15 +23,20 @@ struct CameraSample {
 
 // Takes samples for the film's pass: premultiplied colour and alpha. Up to TracedGeometry::kPacket neighbours go
 // together.
-void TakeSamples(const RenderScene& scene, const CameraSample* samples, int count, ShadingSpace& space, float4* colors);
+void TakeSamples(const RenderScene& scene, const Guide& guide, const CameraSample* samples, int count,
+                 ShadingSpace& space, float4* colors);
+
+// Follows a path only to learn from it, and appends what it found.
+void TraceTrainingPath(const RenderScene& scene, const Guide& guide, const CameraSample& sample, ShadingSpace& space,
+                       std::vector<PathVertex>& vertices);
 
 // What the points of a sampler are for: those of step 0 for the camera, of all others for one surface each.
 enum CameraDecision { kSampleFilter, kSampleLens };
 enum SurfaceDecision {
   kSampleLightPoint,
-  kSampleLightChoice,  // y: roulette of faint lights
+  kSampleLightChoice,  // y: roulette of light samples
   kSampleBsdfDirection,
-  kSampleBsdfLobe,  // y: transparency and roulette
+  kSampleBsdfLobe,  // x: reflection or refraction; y: transparency and roulette
 };
 
 }  // namespace ccl

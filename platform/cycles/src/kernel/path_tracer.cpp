@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "kernel/flush_to_zero.h"
+#include "kernel/guiding/training.h"
 #include "kernel/integrator.h"
 
 namespace ccl {
@@ -27,7 +28,7 @@ float2 FilterOffset(const FilmData& film, float2 u) {
       return (u - float2{0.5f, 0.5f}) * film.filter_width;
     case FilterType::kGaussian: {
       const float radius = 0.25f * film.filter_width * std::sqrt(-2 * std::log(1 - u.x));
-      return {radius * std::cos(2 * kPi * u.y), radius * std::sin(2 * kPi * u.y)};
+      return UnitToCircle(u.y) * radius;
     }
   }
   return {0, 0};
@@ -55,6 +56,7 @@ struct PathTracer::State {
   std::shared_ptr<const TracedGeometry> geometry;
   std::shared_ptr<const EnvironmentLight> background;
   std::unique_ptr<const RenderScene> scene;
+  Training training;
 
   // The image, the bottom row first. Tiles count their samples, so that a pass can be taken up where it was left.
   int width = 0, height = 0, tiles_x = 0;
@@ -104,7 +106,7 @@ struct PathTracer::State {
           }
         }
         std::array<float4, TracedGeometry::kPacket> colors;
-        TakeSamples(*scene, samples.data(), count, space, colors.data());
+        TakeSamples(*scene, training.guide(), samples.data(), count, space, colors.data());
         for (int i = 0; i < count; ++i) f(places[i].first, places[i].second, colors[i]);
       }
     }
@@ -149,6 +151,7 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
     s.tile_samples.assign(size_t(s.tiles_x) * ((s.height + kTileSize - 1) / kTileSize), 0);
     s.preview.clear();
     s.samples = 0;
+    s.training.Restart();
     s.scene = std::make_unique<RenderScene>(std::move(scene), s.geometry, s.background, previous.get());
     return true;
   });
@@ -180,17 +183,21 @@ bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
 bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
   State& s = *state_;
   const int target = s.samples + samples;
-  s.ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
-    ShadingSpace space;
-    for (int& sample = s.tile_samples[tile]; sample < target && !cancelled; ++sample) {
-      s.TakeSamplesOf(x0, y0, x1, y1, 1, sample, space, [&](int x, int y, const float4& color) {
-        float4& sum = s.sums[size_t(y) * s.width + x];
-        sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
-      });
-    }
-  });
-  if (cancelled) return false;
-  s.samples = target;
+  while (s.samples < target) {
+    if (!s.arena.execute([&] { return s.training.CatchUp(*s.scene, s.samples, cancelled); })) return false;
+    const int end = std::min(target, s.training.NextLesson());
+    s.ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
+      ShadingSpace space;
+      for (int& sample = s.tile_samples[tile]; sample < end && !cancelled; ++sample) {
+        s.TakeSamplesOf(x0, y0, x1, y1, 1, sample, space, [&](int x, int y, const float4& color) {
+          float4& sum = s.sums[size_t(y) * s.width + x];
+          sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
+        });
+      }
+    });
+    if (cancelled) return false;
+    s.samples = end;
+  }
   return true;
 }
 

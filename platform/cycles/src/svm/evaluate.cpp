@@ -434,7 +434,8 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
   }
 }
 
-void EvaluateShader(const ShaderProgram& program, const ShadingPoint& point, ClosureList& closures) {
+// Too large to be copied to every place that asks.
+[[gnu::noinline]] void EvaluateShader(const ShaderProgram& program, const ShadingPoint& point, ClosureList& closures) {
   constexpr std::size_t kUsualRegisters = 512;
   std::array<float, kUsualRegisters> usual_registers;
   std::vector<float> many_registers;

@@ -139,12 +139,12 @@ bool SampleBsdf(const ClosureList& list, const ShadingPoint& point, float pick, 
   if (!(total > 0)) return false;
 
   int chosen = 0;
-  pick *= total;
-  while (chosen + 1 < list.size && pick >= list.closures[chosen].sample_weight) {
-    pick -= list.closures[chosen++].sample_weight;
+  u.x *= total;
+  while (chosen + 1 < list.size && u.x >= list.closures[chosen].sample_weight) {
+    u.x -= list.closures[chosen++].sample_weight;
   }
   const Closure& closure = list.closures[chosen];
-  pick = std::min(pick / closure.sample_weight, 0x1.fffffep-1f);
+  u.x = std::min(u.x / closure.sample_weight, 0x1.fffffep-1f);
 
   sample.is_delta = false;
   bool reflects = !GoesThrough(closure.type);

@@ -22,7 +22,8 @@ struct BsdfSample {
   bool is_delta;
 };
 
-// False when there is nothing to scatter or the sample was lost below the surface. `pick` chooses the closure.
+// False when there is nothing to scatter or the sample was lost below the surface. `u` chooses the closure too, which
+// keeps the directions stratified; `pick` chooses between reflection and refraction.
 bool SampleBsdf(const ClosureList& list, const ShadingPoint& point, float pick, float2 u, BsdfSample& sample);
 
 }  // namespace ccl

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "util/math.h"
+#include "kernel/sampling/warp.h"
 
 // The GGX distribution of microfacets. All directions are in the frame of the surface, with z along its normal.
 namespace ccl {
@@ -28,8 +28,9 @@ inline float GgxVisible(float3 direction, Roughness alpha) {
 // Spherical Caps", 2023).
 inline float3 SampleGgxNormal(float3 incoming, Roughness alpha, float2 u) {
   const float3 i = normalize(float3{alpha.x * incoming.x, alpha.y * incoming.y, incoming.z});
-  const float z = 1 - u.y * (1 + i.z), r = safe_sqrt(1 - z * z), angle = 2 * kPi * u.x;
-  const float3 half{r * std::cos(angle) + i.x, r * std::sin(angle) + i.y, z + i.z};
+  const float z = 1 - u.y * (1 + i.z);
+  const float2 around = UnitToCircle(u.x) * safe_sqrt(1 - z * z);
+  const float3 half{around.x + i.x, around.y + i.y, z + i.z};
   return normalize(float3{alpha.x * half.x, alpha.y * half.y, std::max(half.z, 1e-9f)});
 }
 

@@ -30,11 +30,7 @@ std::shared_ptr<const EnvironmentLight> EnvironmentLight::Build(const SceneData&
 
   auto background = std::make_shared<EnvironmentLight>();
   background->program_ = program;
-  if (!program) return background;
-  if (program->is_constant_emission) {
-    background->mean_ = reduce_add(program->constant_emission) / 3;
-    return background;
-  }
+  if (!program || program->is_constant_emission) return background;
   if (program->sun.is_present) {
     background->has_sun_ = true;
     background->sun_ = FrameAround(program->sun.direction);
@@ -106,7 +102,6 @@ void EnvironmentLight::BuildMap(const std::atomic<bool>& cancelled) {
   for (int row = 1; row < rows_; ++row) row_sums_[row] += row_sums_[row - 1];
   RowSums().FillGuide(row_guide_.data());
   map_importance_ = row_sums_.back() * (0.5f / 3);
-  mean_ = mean / 3;
 
   if (has_sun_) {
     ClosureList scratch;

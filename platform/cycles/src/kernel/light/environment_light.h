@@ -28,8 +28,7 @@ class EnvironmentLight {
   float Sample(const Receiver& receiver, float2 u, float3& direction) const;
   float Pdf(const Receiver& receiver, float3 direction) const;
 
-  // Mean radiance, which only scattered rays find.
-  float Mean() const { return mean_; }
+  bool IsSampled() const { return map_importance_ + sun_irradiance_ > 0; }
 
  private:
   void BuildMap(const std::atomic<bool>& cancelled);
@@ -65,7 +64,6 @@ class EnvironmentLight {
   std::vector<float> row_sums_, column_sums_;
   std::vector<uint16_t> row_guide_, column_guide_;
   float map_importance_ = 0;
-  float mean_ = 0;
 
   bool has_sun_ = false;
   Frame sun_;                    // z points to it

@@ -151,11 +151,6 @@ float LightTree::Node::Weigh(const Receiver& receiver, float (&importance)[kWidt
   return importance[0] + importance[1] + importance[2] + importance[3];
 }
 
-float LightTree::Importance(const Receiver& receiver) const {
-  float importance[kWidth];
-  return nodes_.empty() ? 0 : nodes_[0].Weigh(receiver, importance);
-}
-
 LightTree::Choice LightTree::Sample(const Receiver& receiver, float& pick) const {
   float probability = 1;
   for (uint32_t index = 0; index < nodes_.size();) {

@@ -50,8 +50,6 @@ class LightTree {
   Choice Sample(const Receiver& receiver, float& pick) const;
   float Probability(const Receiver& receiver, uint32_t emitter) const;
 
-  // About the irradiance from all emitters.
-  float Importance(const Receiver& receiver) const;
   // Everything at once.
   const Emitter& All() const { return all_; }
   bool empty() const { return nodes_.empty(); }

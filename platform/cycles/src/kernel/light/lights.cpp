@@ -5,6 +5,21 @@
 #include "svm/program.h"
 
 namespace ccl {
+namespace {
+
+// Of a lamp that was chosen with some chance.
+bool SampleChosenLamp(const Lamp& lamp, float chance, float3 from, float2 u, ClosureList& scratch,
+                      LightSample& sample) {
+  LampPoint point;
+  if (!SampleLamp(lamp, from, u, point)) return false;
+  sample.direction = point.direction;
+  sample.distance = point.distance;
+  sample.pdf = point.pdf * chance;
+  sample.light = LampRadiance(lamp, from, point, scratch) / (point.pdf > 0 ? sample.pdf : chance);
+  return true;
+}
+
+}  // namespace
 
 Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background,
                const Lights* previous)
@@ -26,7 +41,7 @@ Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr
   }
   mesh_lights_ = MeshLights(scene, surfaces, previous ? &previous->mesh_lights_ : nullptr, emitters_);
   tree_ = previous && previous->emitters_ == emitters_ ? previous->tree_ : LightTree(emitters_);
-  are_many_ = emitters_.size() >= 100;
+  has_far_ = background_->IsSampled() || !distant_.empty();
 }
 
 float Lights::DistantLamp::Importance(const Receiver& receiver) const {
@@ -36,87 +51,67 @@ float Lights::DistantLamp::Importance(const Receiver& receiver) const {
   return irradiance * std::max((receiver.two_sided ? std::abs(cosine) : cosine) + radius, 0.0f);
 }
 
-Lights::Shares Lights::ShareOut(const Receiver& receiver) const {
-  Shares shares{background_->Importance(receiver), 0, 0};
-  for (const DistantLamp& distant : distant_) shares.distant += distant.Importance(receiver);
-  // Without the others it doesn't matter how much the rest brings.
-  if (!tree_.empty()) shares.local = shares.background + shares.distant > 0 ? tree_.Importance(receiver) : 1;
-  return shares;
+float Lights::FarImportance(const Receiver& receiver) const {
+  float sum = background_->Importance(receiver);
+  for (const DistantLamp& distant : distant_) sum += distant.Importance(receiver);
+  return sum;
 }
 
-bool Lights::Sample(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const {
-  const Shares shares = ShareOut(receiver);
-  const float sum = shares.Sum();
+bool Lights::Sample(LightGroup group, const Receiver& receiver, float pick, float2 u, ClosureList& scratch,
+                    LightSample& sample) const {
+  return group == kFarLights ? SampleFar(receiver, pick, u, scratch, sample)
+                             : SampleNear(receiver, pick, u, scratch, sample);
+}
+
+bool Lights::SampleFar(const Receiver& receiver, float pick, float2 u, ClosureList& scratch,
+                       LightSample& sample) const {
+  const float sum = FarImportance(receiver);
   if (!(sum > 0)) return false;
   pick *= sum;
-
-  if (pick < shares.background) {
-    sample.pdf = background_->Sample(receiver, u, sample.direction) * shares.background / sum;
-    if (!(sample.pdf > 0)) return false;
-    sample.distance = kFarAway;
-    sample.light = background_->Radiance(sample.direction, kRayToLight, scratch) / sample.pdf;
-    return true;
-  }
-  pick -= shares.background;
-
-  const Lamp* lamp = nullptr;
-  float chance = 0;
-  if (pick < shares.distant) {
-    for (const DistantLamp& distant : distant_) {
-      const float importance = distant.Importance(receiver);
-      if (importance > 0) {
-        lamp = &distant.lamp;
-        chance = importance / sum;
-      }
-      if (pick < importance) break;
-      pick -= importance;
-    }
-  } else {
-    if (!(shares.local > 0)) return false;
-    pick = std::min((pick - shares.distant) / shares.local, 0x1.fffffep-1f);
-    const LightTree::Choice choice = tree_.Sample(receiver, pick);
-    chance = choice.probability * shares.local / sum;
-    if (!(chance > 0)) return false;
-
-    if (choice.emitter >= lamps_.size()) {
-      Hit hit;
-      const auto number = static_cast<uint32_t>(choice.emitter - lamps_.size());
-      if (!mesh_lights_.Sample(number, receiver, pick, u, hit, sample.direction, sample.pdf)) return false;
-      sample.pdf *= chance;
-      sample.distance = hit.distance;
-      const ShaderProgram& program = *programs_[surfaces_->FindShader(hit.instance, hit.triangle)];
-      sample.light = surfaces_->Emission({receiver.position, sample.direction}, hit, program, scratch) / sample.pdf;
-      return true;
-    }
-    lamp = &lamps_[choice.emitter];
+  for (const DistantLamp& distant : distant_) {
+    const float importance = distant.Importance(receiver);
+    if (pick < importance)
+      return SampleChosenLamp(distant.lamp, importance / sum, receiver.position, u, scratch, sample);
+    pick -= importance;
   }
 
-  LampPoint point;
-  if (!lamp || !SampleLamp(*lamp, receiver.position, u, point)) return false;
-  sample.direction = point.direction;
-  sample.distance = point.distance;
-  sample.pdf = point.pdf * chance;
-  sample.light = LampRadiance(*lamp, receiver.position, point, scratch) / (point.pdf > 0 ? sample.pdf : chance);
+  sample.pdf = background_->Sample(receiver, u, sample.direction) * background_->Importance(receiver) / sum;
+  if (!(sample.pdf > 0)) return false;
+  sample.distance = kFarAway;
+  sample.light = background_->Radiance(sample.direction, kRayToLight, scratch) / sample.pdf;
+  sample.is_background = true;
+  return true;
+}
+
+bool Lights::SampleNear(const Receiver& receiver, float pick, float2 u, ClosureList& scratch,
+                        LightSample& sample) const {
+  const auto [emitter, chance] = tree_.Sample(receiver, pick);
+  if (!(chance > 0)) return false;
+  if (emitter < lamps_.size()) return SampleChosenLamp(lamps_[emitter], chance, receiver.position, u, scratch, sample);
+
+  Hit hit;
+  const auto number = static_cast<uint32_t>(emitter - lamps_.size());
+  if (!mesh_lights_.Sample(number, receiver, pick, u, hit, sample.direction, sample.pdf)) return false;
+  sample.pdf *= chance;
+  sample.distance = hit.distance;
+  const ShaderProgram& program = *programs_[surfaces_->FindShader(hit.instance, hit.triangle)];
+  sample.light = surfaces_->Emission({receiver.position, sample.direction}, hit, program, scratch) / sample.pdf;
   return true;
 }
 
 float Lights::TrianglePdf(const Receiver& receiver, const Hit& hit, float3 direction) const {
   const uint32_t number = mesh_lights_.Find(hit.instance);
   if (number == MeshLights::kNone) return 0;
-  const Shares shares = ShareOut(receiver);
-  if (!(shares.local > 0)) return 0;
-  const float chance =
-      tree_.Probability(receiver, static_cast<uint32_t>(lamps_.size()) + number) * shares.local / shares.Sum();
+  const float chance = tree_.Probability(receiver, static_cast<uint32_t>(lamps_.size()) + number);
   return chance > 0 ? chance * mesh_lights_.Pdf(number, receiver, hit, direction) : 0;
 }
 
 float Lights::BackgroundPdf(const Receiver& receiver, float3 direction) const {
-  const Shares shares = ShareOut(receiver);
-  if (!(shares.background > 0)) return 0;
-  return background_->Pdf(receiver, direction) * shares.background / shares.Sum();
+  const float importance = background_->Importance(receiver);
+  return importance > 0 ? background_->Pdf(receiver, direction) * importance / FarImportance(receiver) : 0;
 }
 
-float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float pdf,
+float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float pdf, LightRates rates,
                           ClosureList& scratch) const {
   float3 sum{};
   if (!(lamp_visibility_ & visibility)) return sum;
@@ -130,15 +125,12 @@ float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& r
 
   if (ray.far_distance >= kFarAway) {
     for (const DistantLamp& distant : distant_) {
-      add(distant.lamp, [&] { return distant.Importance(receiver) / ShareOut(receiver).Sum(); });
+      add(distant.lamp, [&] { return rates[kFarLights] * distant.Importance(receiver) / FarImportance(receiver); });
     }
   }
   tree_.VisitAlong(ray.origin, ray.direction, [&](uint32_t emitter) {
     if (emitter >= lamps_.size()) return;
-    add(lamps_[emitter], [&] {
-      const Shares shares = ShareOut(receiver);
-      return tree_.Probability(receiver, emitter) * shares.local / shares.Sum();
-    });
+    add(lamps_[emitter], [&] { return rates[kNearLights] * tree_.Probability(receiver, emitter); });
   });
   return sum;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -9,11 +10,10 @@
 
 namespace ccl {
 
-// The MIS weight of a sample that another technique could have found too (Veach and Guibas, 1995).
-inline float PowerHeuristic(float pdf, float other) {
-  if (!(other > 0)) return 1;
-  const float ratio = other / pdf;
-  return 1 / (1 + ratio * ratio);
+// The MIS weight of a sample that other techniques could have found too (Veach and Guibas, 1995).
+inline float PowerHeuristic(float pdf, float other, float third = 0) {
+  if (!(other + third > 0)) return 1;
+  return 1 / (1 + sqr(other / pdf) + sqr(third / pdf));
 }
 
 struct LightSample {
@@ -21,7 +21,14 @@ struct LightSample {
   float distance = 0;
   float3 light{};  // radiance divided by the pdf, or irradiance of lamps without a size
   float pdf = 0;   // per solid angle; 0 for lamps without a size, which scattered rays never meet
+  bool is_background = false;
 };
+
+// Lights are sampled in two groups, since nothing tells beforehand which counts more: indoors the sun mostly doesn't.
+enum LightGroup { kFarLights, kNearLights };
+
+// How many samples of each group a surface takes on average.
+using LightRates = std::array<float, 2>;
 
 // Every source of light: lamps, emissive triangles and the background.
 class Lights {
@@ -29,8 +36,11 @@ class Lights {
   Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background,
          const Lights* previous);
 
-  // A place on one of the lights, chosen by what it may bring to the receiver. False when nothing does.
-  bool Sample(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const;
+  bool Has(LightGroup group) const { return group == kFarLights ? has_far_ : !tree_.empty(); }
+
+  // A place on one of the lights of a group, chosen by what it may bring to the receiver. False when nothing does.
+  bool Sample(LightGroup group, const Receiver& receiver, float pick, float2 u, ClosureList& scratch,
+              LightSample& sample) const;
 
   // With which pdf Sample finds what a scattered ray from the receiver met.
   float TrianglePdf(const Receiver& receiver, const Hit& hit, float3 direction) const;
@@ -38,13 +48,10 @@ class Lights {
 
   // Rays see lamps, but pass through them. Sums the light of those on the way, weighted against Sample by the pdf
   // with which the ray itself was sampled.
-  float3 LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float pdf,
+  float3 LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float pdf, LightRates rates,
                     ClosureList& scratch) const;
 
   const EnvironmentLight& background() const { return *background_; }
-
-  // Whether so many lights compete for each sample that the choice makes most of the noise.
-  bool AreMany() const { return are_many_; }
 
  private:
   struct DistantLamp {
@@ -53,12 +60,10 @@ class Lights {
 
     float Importance(const Receiver& receiver) const;
   };
-  // What the groups of lights may bring to a place; their chances follow from it.
-  struct Shares {
-    float background, distant, local;
-    float Sum() const { return background + distant + local; }
-  };
-  Shares ShareOut(const Receiver& receiver) const;
+  // Of the background and the distant lamps together.
+  float FarImportance(const Receiver& receiver) const;
+  bool SampleFar(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const;
+  bool SampleNear(const Receiver& receiver, float pick, float2 u, ClosureList& scratch, LightSample& sample) const;
 
   const Surfaces* surfaces_;
   std::vector<const ShaderProgram*> programs_;
@@ -69,7 +74,7 @@ class Lights {
   std::vector<Emitter> emitters_;
   LightTree tree_;
   uint32_t lamp_visibility_ = 0;  // of all lamps with a size
-  bool are_many_ = false;
+  bool has_far_ = false;
 };
 
 }  // namespace ccl

@@ -29,14 +29,28 @@ inline Frame FrameAround(float3 z, float3 tangent) {
   return {cross(unit_y, z), unit_y, z};
 }
 
-// Keeps neighbouring points of the square neighbours on the disc (Shirley and Chiu).
+// Cosine and sine of an angle of up to an eighth of a turn either way, as exact as floats are.
+inline float2 SmallAngleCosSin(float angle) {
+  const float a2 = angle * angle;
+  return {1 + a2 * (-0.5f + a2 * (4.1666646e-2f + a2 * (-1.3887316e-3f + a2 * 2.4433157e-5f))),
+          angle * (1 + a2 * (-1.6666655e-1f + a2 * (8.3321609e-3f + a2 * -1.9515296e-4f)))};
+}
+
+// The point of the unit circle after a share of a turn, 0 to 1.
+inline float2 UnitToCircle(float u) {
+  const float2 quarter = SmallAngleCosSin((u - 0.5f) * (kPi / 2));
+  const float2 half{sqr(quarter.x) - sqr(quarter.y), 2 * quarter.x * quarter.y};
+  return {sqr(half.y) - sqr(half.x), -2 * half.x * half.y};
+}
+
+// Keeps neighbouring points of the square neighbours on the disc (Shirley and Chiu). Without branches, which random
+// numbers would make the processor guess wrong.
 inline float2 SquareToDisk(float2 u) {
   const float a = 2 * u.x - 1, b = 2 * u.y - 1;
-  if (a == 0 && b == 0) return {0, 0};
-  const bool a_leads = std::abs(a) > std::abs(b);
-  const float radius = a_leads ? a : b;
-  const float angle = a_leads ? kPi / 4 * (b / a) : kPi / 2 - kPi / 4 * (a / b);
-  return {radius * std::cos(angle), radius * std::sin(angle)};
+  const float radius = std::max(std::abs(a), std::abs(b)), lesser = std::min(std::abs(a), std::abs(b));
+  const float2 octant = SmallAngleCosSin(kPi / 4 * lesser / std::max(radius, 1e-20f)) * radius;
+  const float swap = (octant.y - octant.x) * (0.5f + std::copysign(0.5f, std::abs(b) - std::abs(a)));
+  return {std::copysign(octant.x + swap, a), std::copysign(octant.y - swap, b)};
 }
 
 // Around +z, pdf cos / pi.
@@ -46,8 +60,9 @@ inline float3 SquareToCosineHemisphere(float2 u) {
 }
 
 inline float3 SquareToSphere(float2 u) {
-  const float z = 1 - 2 * u.x, r = safe_sqrt(1 - z * z), angle = 2 * kPi * u.y;
-  return {r * std::cos(angle), r * std::sin(angle), z};
+  const float z = 1 - 2 * u.x, r = safe_sqrt(1 - z * z);
+  const float2 around = UnitToCircle(u.y) * r;
+  return {around.x, around.y, z};
 }
 
 // Around +z, even over the solid angle 2 pi * one_minus_cos.

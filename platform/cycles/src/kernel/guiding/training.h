@@ -1,0 +1,33 @@
+#pragma once
+
+#include <atomic>
+#include <vector>
+
+#include "kernel/guiding/guide.h"
+#include "kernel/render_scene.h"
+
+namespace ccl {
+
+// Learns a guide for one view of one scene, in lessons: each traces paths with the guide so far, and makes a better one
+// from all that were traced. These paths are not part of the picture, and when a lesson is due depends on nothing but
+// the samples that the picture has. So a render is the same from run to run.
+class Training {
+ public:
+  const Guide& guide() const { return guide_; }
+
+  // Forgets everything.
+  void Restart();
+  // Holds the lessons that are due before this sample of the picture is taken. False when cancelled.
+  bool CatchUp(const RenderScene& scene, int sample, const std::atomic<bool>& cancelled);
+  // The sample before which the next one is due.
+  int NextLesson() const;
+
+ private:
+  void Trace(const RenderScene& scene, int path_count, const std::atomic<bool>& cancelled);
+
+  Guide guide_;
+  size_t lessons_ = 0;  // so far
+  std::vector<PathVertex> vertices_;
+};
+
+}  // namespace ccl

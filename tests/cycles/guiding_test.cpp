@@ -1,0 +1,94 @@
+// What the tracer learns about the light must make a picture cleaner, and change nothing else.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "TestScene.h"
+#include "kernel/guiding/region.h"
+#include "kernel/sampling/sampler.h"
+
+using ccl::float3;
+using ccl::kPi;
+
+namespace {
+
+TEST(Guiding, ADirectionMapSamplesWithThePdfThatItReports) {
+  ccl::ScatterMap::Values values;
+  for (size_t bin = 0; bin < values.size(); ++bin) values[bin] = static_cast<float>(1 + bin % 7);
+  ccl::ScatterMap map;
+  map.Set(values);
+
+  constexpr int kSamples = 1 << 16;
+  double sphere = 0, lower_cosine = 0;
+  int disagreements = 0;
+  for (uint32_t i = 0; i < kSamples; ++i) {
+    float pdf;
+    const float3 direction = map.Sample(ccl::Sampler(1, i).Get(0)[0], pdf);
+    disagreements += std::abs(map.Pdf(direction) / pdf - 1) > 1e-3f;
+    sphere += 1 / pdf / kSamples;
+    lower_cosine += std::max(-direction.z, 0.0f) / pdf / kSamples;
+  }
+  EXPECT_LT(disagreements, 10);  // on the edges of bins
+  EXPECT_NEAR(sphere, 4 * kPi, 0.02);
+  EXPECT_NEAR(lower_cosine, kPi, 0.02);
+}
+
+// A hollow sphere of radius 1 with a hole at the top, which is 1 % of it. Every place inside sees the same share of
+// every other, so all are equally bright. The camera looks at the bottom.
+constexpr float kHole = 0.01f, kAlbedo = 0.6f, kOutside = 20;
+
+void AddHollowSphere(TestScene& test) {
+  ccl::Shader* matte = test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* diffuse = graph.create_node<ccl::DiffuseBsdfNode>();
+    diffuse->set("color", ccl::make_float3(kAlbedo));
+    return diffuse->output("BSDF");
+  });
+  constexpr int kRows = 24, kColumns = 64;
+  const auto corner = [](int row, int column) {
+    const float polar = ccl::mix(std::acos(1 - 2 * kHole), kPi - 1e-4f, static_cast<float>(row) / kRows);
+    const float azimuth = 2 * kPi * static_cast<float>(column % kColumns) / kColumns;
+    return float3{std::sin(polar) * std::cos(azimuth), std::sin(polar) * std::sin(azimuth), std::cos(polar)};
+  };
+  for (int row = 0; row < kRows; ++row) {
+    for (int column = 0; column < kColumns; ++column) {
+      test.AddQuad(corner(row, column), corner(row, column + 1), corner(row + 1, column + 1), corner(row + 1, column),
+                   matte);
+    }
+  }
+  test.LookAt({0, 0, 0}, {0, 0.3f, -1}, 90);
+  for (const char* limit : {"max_bounce", "max_diffuse_bounce"}) test.scene().integrator->set(limit, 20);
+}
+
+TEST(Guiding, FindsTheSkyThroughASmallOpening) {
+  constexpr int kSamples = 32;
+  TestScene test(128, 128);
+  AddHollowSphere(test);
+  test.SetBackground([](ccl::ShaderGraph& graph) { return Constant(graph, ccl::make_float3(kOutside)); });
+  const Picture picture = test.Render(kSamples);
+
+  const float expected = kOutside * kHole * kAlbedo / (1 - kAlbedo * (1 - kHole));
+  EXPECT_NEAR(picture.Mean().x, expected, 0.01f * expected);
+
+  float variance = 0;
+  for (const ccl::float4& pixel : picture.pixels) variance += ccl::sqr(pixel.x - expected) / (128 * 128);
+  const float by_chance = kHole * ccl::sqr(kOutside * kAlbedo) / (1 - ccl::sqr(kAlbedo)) / kSamples;
+  EXPECT_LT(variance, by_chance / 8);
+}
+
+TEST(Guiding, ARenderDependsNeitherOnThreadsNorOnWhatCameBefore) {
+  const auto render = [](int threads, bool after_another) {
+    TestScene test(48, 48, threads);
+    AddHollowSphere(test);
+    test.SetBackground([](ccl::ShaderGraph& graph) { return Constant(graph, ccl::make_float3(kOutside)); });
+    if (after_another) {
+      test.LookAt({0, 0, 0}, {0, 1, 0}, 60);
+      test.Render(5);
+      test.LookAt({0, 0, 0}, {0, 0.3f, -1}, 90);
+    }
+    return test.Render(12).pixels;
+  };
+  EXPECT_TRUE(render(1, false) == render(3, true));
+}
+
+}  // namespace
