@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <spdlog/spdlog.h>
 
+#include <fstream>
 #include <functional>
 
 #include "SceneSnapshot.h"
@@ -94,16 +95,54 @@ BENCHMARK_EDIT(Mesh, 1, [](TestScene& scene) {
   return scene.square;
 });
 
+// One of `row` by `row` places over the unit square, half covered.
+cgmath::Affine3d Tile(int index, int row, float height) {
+  const float size = 1.0f / static_cast<float>(row);
+  return cgmath::Translation({static_cast<float>(index % row) * size, static_cast<float>(index / row) * size, height}) *
+         cgmath::Scaling({size / 2, size / 2, size});
+}
+
+void SowLawn(world::World& world) {
+  const auto plant = world::CreateMeshEntity(world, MakeMesh(MakeGrid(4))).Get<util::UUID>();
+  auto copies = std::make_shared<world::ScatterInstanceData>();
+  copies->sources.push_back({.mesh_id = plant});
+  for (int i = 0; i < 1'000'000; ++i) copies->transforms.push_back(Tile(i, 1000, 0.1f));
+  copies->source_index.resize(copies->transforms.size());
+  world::CreateScatterEntity(world, "Lawn", {}).Get<world::ScatterInstances>().data = std::move(copies);
+}
+
+// A line of the process's status, in megabytes.
+double Memory(std::string_view name) {
+  std::ifstream status("/proc/self/status");
+  std::string word;
+  while (status >> word && word != name) continue;
+  double kilobytes = 0;
+  status >> kilobytes;
+  return kilobytes / 1000;
+}
+
+// What a scatter of a million adds to the process, up to the picture after an edit. Run it by itself.
+void MemoryOfAScatter(benchmark::State& state) {
+  spdlog::set_level(spdlog::level::warn);
+  const double before = Memory("VmRSS:");
+  for (auto _ : state) {
+    TestScene scene(100'000, {320, 180});
+    SowLawn(scene.world);
+    scene.Start();
+    scene.StepUntil([&] { return ShowsTheScene(scene); });
+    MoveObject(scene).MarkDirty();
+    scene.Step();
+    scene.StepUntil([&] { return ShowsTheScene(scene); });
+    state.counters["MB"] = Memory("VmRSS:") - before;
+    state.counters["peak_MB"] = Memory("VmHWM:") - before;
+  }
+}
+BENCHMARK(MemoryOfAScatter)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+
 // A scatter of a million beside 600 meshes of 5,000 triangles, a sky and a lamp.
 struct Garden : TestScene {
   Garden() : TestScene(100'000, {1280, 720}) {
-    const auto plant = world::CreateMeshEntity(world, MakeMesh(MakeGrid(4))).Get<util::UUID>();
-    auto copies = std::make_shared<world::ScatterInstanceData>();
-    copies->sources.push_back({.mesh_id = plant});
-    for (int i = 0; i < 1'000'000; ++i) copies->transforms.push_back(Tile(i, 1000, 0.1f));
-    copies->source_index.resize(copies->transforms.size());
-    world::CreateScatterEntity(world, "Lawn", {}).Get<world::ScatterInstances>().data = std::move(copies);
-
+    SowLawn(world);
     for (int i = 0; i < 600; ++i) {
       const auto mesh = world::CreateMeshEntity(world, MakeMesh(MakeGrid(50))).Get<util::UUID>();
       things.push_back(world::CreateObjectEntity(world, MakeObject(mesh, Tile(i, 25, 0.2f))));
@@ -112,14 +151,6 @@ struct Garden : TestScene {
     lamp = world::CreateLightEntity(world, "Lamp", {}, cgmath::Translation({0.5f, 0.5f, 1}));
     Start();
     StepUntil([&] { return ShowsTheScene(*this); });
-  }
-
-  // One of `row` by `row` places over the unit square, half covered.
-  static cgmath::Affine3d Tile(int index, int row, float height) {
-    const float size = 1.0f / static_cast<float>(row);
-    return cgmath::Translation(
-               {static_cast<float>(index % row) * size, static_cast<float>(index / row) * size, height}) *
-           cgmath::Scaling({size / 2, size / 2, size});
   }
 
   // One that no edit has touched yet.
