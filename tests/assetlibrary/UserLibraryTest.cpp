@@ -124,6 +124,41 @@ TEST_F(UserLibraryTest, PacksAMaterialWithAllItsImages) {
   EXPECT_EQ(world_.view<world::Texture>().size(), texture_count);
 }
 
+TEST_F(UserLibraryTest, MaterialsFromOnePackLookLikeItAndChangeAlone) {
+  const world::Entity saved = CreateMaterial(world_), other = CreateMaterial(world_);
+  world_.GetByUUID(saved.Get<world::Material>().color_id)->Get<world::Texture>().Init(world::TextureType::kMix, world_);
+  const auto red_of = [&](world::Entity material) -> float& {
+    const auto& mix = GetTexture<world::BaseMixTexture<false>>(material.Get<world::Material>().color_id);
+    return GetTexture<world::ConstantTexture>(mix.texture_b_id).rgb.r;
+  };
+  red_of(saved) = 0.25f;
+  ASSERT_TRUE(WritePack(user_dir_ / "a.zip", "a", world::SerializeMaterialToJson(world_, saved)));
+  Settle();
+
+  // The editor changes textures in place.
+  red_of(saved) = 0.5f;
+  Apply("a", other);
+  EXPECT_EQ(red_of(other), 0.25f);
+  red_of(other) = 0.75f;
+  EXPECT_EQ(red_of(saved), 0.5f);
+
+  Apply("a", saved);
+  EXPECT_EQ(red_of(saved), 0.25f);
+  EXPECT_EQ(red_of(other), 0.75f);
+}
+
+TEST_F(UserLibraryTest, AddsAPackWhereItLies) {
+  Settle();
+
+  system_.AddMaterialPack(WritePack(elsewhere_.GetPath(), "a"));
+  system_.AddMaterialPack(elsewhere_.Write("text.zip", "no archive"));
+
+  EXPECT_THAT(GetIds(), ElementsAre("a"));
+  EXPECT_EQ(GetState().state, State::kReady);
+  EXPECT_FALSE((user_dir_ / "a.zip").Exists());
+  EXPECT_THAT(log_.Take(), HasSubstr("Failed to load the material pack: "));
+}
+
 TEST_F(UserLibraryTest, NeitherPacksNorReadsFilesThatAreNoneOfItsBusiness) {
   const world::Entity material = CreateMaterial(world_);
   auto& data = material.Get<world::Material>();

@@ -23,6 +23,9 @@ class AssetLibrarySystem final : public ISystem {
   void OnUpdate(world::World& world) override;
   void OnDestroy(world::World&) override {}
 
+  // Lists a pack until the next reload, without copying it into the user's folder. Blocks while it is unpacked.
+  void AddMaterialPack(const util::Path& archive);
+
  private:
   struct Listing;
 

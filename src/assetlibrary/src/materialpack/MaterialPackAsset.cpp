@@ -3,9 +3,11 @@
 #include <spdlog/spdlog.h>
 #include <zip.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 #include <system_error>
+#include <unordered_map>
 #include <utility>
 
 #include "PlainName.h"
@@ -19,6 +21,7 @@
 #include "world/images/LoadImages.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
+#include "world/materials/TextureInputs.h"
 
 namespace asslib {
 
@@ -50,6 +53,46 @@ void ReferToFiles(world::World& pack) {
   for (const auto& [id, image] : pack.view<world::ImageData>().each()) {
     const util::Path file = GetReferencePath(image);
     image.source = world::DiskImageRef{file, file};
+  }
+}
+
+// Textures are edited in place. Those that the scene has under the pack's ids may no longer look like the pack's, and
+// one that belongs to two materials would change both.
+bool AreTextureIdsTaken(const world::World& pack, const world::World& scene, world::ConstEntity target) {
+  for (const auto& [entity, id, texture] : pack.view<const util::UUID, const world::Texture>().each()) {
+    const auto existing = scene.GetByUUID(id);
+    if (existing && (!existing->Has<world::Texture>() || existing->Get<world::Texture>() != texture)) return true;
+  }
+  for (const entt::entity material : scene.view<const world::Material>()) {
+    if (material == target.GetId()) continue;
+    const auto used = world::GetMaterialDependencies(scene, scene.GetEntity(material)).texture_ids;
+    if (std::ranges::any_of(used, [&](util::UUID id) { return pack.HasEntityUUID(id); })) return true;
+  }
+  return false;
+}
+
+// Afterwards `material` names the copies.
+void CopyTexturesUnderNewIds(const world::World& pack, world::Material& material, world::World& scene) {
+  std::unordered_map<util::UUID, world::Entity> copies;
+  for (const auto& [entity, id, texture] : pack.view<const util::UUID, const world::Texture>().each()) {
+    copies.emplace(id, world::CreateTextureEntity(scene, texture));
+  }
+  const auto refer_to_copies = [&](auto& user) {
+    for (util::UUID* slot : world::GetTextureSlots(user)) {
+      if (const auto copy = copies.find(*slot); copy != copies.end()) *slot = copy->second.Get<util::UUID>();
+    }
+  };
+  refer_to_copies(material);
+  for (const auto& [id, copy] : copies) {
+    refer_to_copies(copy.Get<world::Texture>());
+    copy.MarkDirty();
+  }
+}
+
+template <class Component>
+void CopyAll(const world::World& pack, world::World& scene) {
+  for (const entt::entity id : pack.view<const Component>()) {
+    world::CopyEntity<Component>(scene, pack.GetEntity(id)).MarkDirty();
   }
 }
 
@@ -131,13 +174,15 @@ bool MaterialPackAsset::Configure(world::World& world, world::Entity entity,
   }
   ReferToFiles(pack);
 
-  for (const entt::entity id : pack.view<util::UUID>()) {
-    const world::Entity part = pack.GetEntity(id);
-    if (!part.Has<world::ImageData>() && !part.Has<world::Texture>()) continue;
-    world::CopyEntity<world::ImageData, world::Texture>(world, part).MarkDirty();
+  world::Material applied = *material;
+  if (AreTextureIdsTaken(pack, world, entity)) {
+    CopyTexturesUnderNewIds(pack, applied, world);
+  } else {
+    CopyAll<world::Texture>(pack, world);
   }
+  CopyAll<world::ImageData>(pack, world);
   world::LoadImages(world, image_cache);
-  entity.Get<world::Material>() = *material;
+  entity.Get<world::Material>() = applied;
   entity.MarkDirty();
   return true;
 }

@@ -17,12 +17,6 @@ namespace {
 
 constexpr const char* kPackExtension = ".zip";
 
-util::Path CreateUnpackRoot() {
-  const util::Path root = config::AppGlobals::GetAssetCacheDir() / "UnzippedMaterialPacks";
-  std::ignore = util::CreateDirectories(root);  // unzipping reports it
-  return root;
-}
-
 // The destination never holds half a file, and one that is there stays.
 bool CopyToNewFile(const util::Path& source, const util::Path& destination) {
   if (!source.ExistsAsFile() || destination.Exists() || !util::CreateDirectories(destination.GetParent())) return false;
@@ -38,6 +32,12 @@ bool CopyToNewFile(const util::Path& source, const util::Path& destination) {
 }
 
 }  // namespace
+
+util::Path CreateUnpackRoot() {
+  const util::Path root = config::AppGlobals::GetAssetCacheDir() / "UnzippedMaterialPacks";
+  std::ignore = util::CreateDirectories(root);  // unzipping reports it
+  return root;
+}
 
 std::vector<AssetPtr> ListUserPacks(std::stop_token stop) {
   const util::Path unpack_root = CreateUnpackRoot();

@@ -9,6 +9,9 @@
 // call these.
 namespace asslib {
 
+// The folder in the cache below which packs are unpacked.
+util::Path CreateUnpackRoot();
+
 // A pack that can't be read is logged and passed over.
 std::vector<AssetPtr> ListUserPacks(std::stop_token stop);
 

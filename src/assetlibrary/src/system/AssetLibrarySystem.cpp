@@ -102,6 +102,14 @@ void AssetLibrarySystem::OnUpdate(world::World& world) {
   }
 }
 
+void AssetLibrarySystem::AddMaterialPack(const util::Path& archive) {
+  if (const AssetPtr pack = MaterialPackAsset::CreateFromZip(archive, CreateUnpackRoot())) {
+    AddImportedPack(pack);
+  } else {
+    spdlog::error("Failed to load the material pack: {}", archive);
+  }
+}
+
 void AssetLibrarySystem::Reload(world::World& world) {
   if (state_.state == LoadState::kLoading) {
     reloads_again_ = true;

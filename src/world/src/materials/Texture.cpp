@@ -77,6 +77,15 @@ struct GetInputs {
 
 TextureInputs GetTextureInputs(const Texture& texture) { return std::visit(GetInputs(), texture.data); }
 
+std::vector<util::UUID*> GetTextureSlots(Texture& texture) {
+  const auto get_slots = [](auto& kind) -> std::vector<util::UUID*> {
+    if constexpr (requires { kind.odd_texture_id; }) return {&kind.odd_texture_id, &kind.even_texture_id};
+    if constexpr (requires { kind.texture_a_id; }) return {&kind.texture_a_id, &kind.texture_b_id};
+    return {};
+  };
+  return std::visit(get_slots, texture.data);
+}
+
 bool HasSingleValues(const Texture& texture) {
   switch (texture.type) {
     case TextureType::kFloatCheckers:

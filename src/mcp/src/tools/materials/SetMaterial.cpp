@@ -1,4 +1,3 @@
-#include <set>
 #include <unordered_map>
 
 #include "tools/Entities.h"
@@ -13,6 +12,7 @@
 #include "tools/materials/TexturePlacement.h"
 #include "world/materials/MaterialFields.h"
 #include "world/materials/Texture.h"
+#include "world/materials/TextureInputs.h"
 
 namespace mcp {
 namespace {
@@ -116,20 +116,14 @@ void CheckChange(const world::World& world, const json& arguments, Material mate
   }
 }
 
-// Textures are changed in place, and materials that came from the same asset have the same ones.
+// Textures are changed in place, and the materials of a file may have the same ones.
 void UnshareTextures(world::World& world, Material& material) {
   std::unordered_map<util::UUID, int> uses;
   for (const auto id : world.view<Material>()) {
     for (const util::UUID texture : world.get<Material>(id).GetTextureIds()) ++uses[texture];
   }
 
-  std::set<util::UUID*> slots = {&material.color_id, &material.opacity_id, &material.normal_map.normal_id};
-  for (const MaterialSetting& setting : GetMaterialSettings()) {
-    if (!setting.AppliesTo(material.type)) continue;
-    const SettingPlace place = setting.locate(material);
-    if (const auto* slot = std::get_if<TextureSlot>(&place)) slots.insert(slot->id);
-  }
-  for (util::UUID* id : slots) {
+  for (util::UUID* id : world::GetTextureSlots(material)) {
     const auto* texture = FindComponent<world::Texture>(world, *id);
     if (texture && --uses[*id] > 0) *id = world::CreateTextureEntity(world, *texture).Get<util::UUID>();
   }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 
 namespace world {
@@ -13,6 +14,10 @@ struct TextureInputs {
 };
 
 TextureInputs GetTextureInputs(const Texture& texture);
+
+// The members that name textures, for those who put others in their place.
+std::vector<util::UUID*> GetTextureSlots(Material& material);
+std::vector<util::UUID*> GetTextureSlots(Texture& texture);
 
 // Whether it is one of the "float" kinds.
 bool HasSingleValues(const Texture& texture);
