@@ -7,6 +7,7 @@
 #include "LogLines.h"
 #include "assetlibrary/AssetLibrarySystem.h"
 #include "config/AppGlobals.h"
+#include "imaging/ImageLoader.h"
 #include "materialpreview/IesLightPreview.h"
 #include "materialpreview/IesLightPreviewSystem.h"
 #include "materialpreview/MaterialPreviewSystem.h"
@@ -16,8 +17,10 @@
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
+#include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/materials/MaterialRequests.h"
+#include "world/materials/Texture.h"
 #include "world/scene/IesLightPreview.h"
 #include "world/systems/SystemsRunner.h"
 #include "world/systems/TaskHandles.h"
@@ -109,6 +112,38 @@ TEST_F(PreviewSystemsTest, ASavedMaterialAppearsInTheLibrary) {
   EXPECT_THAT(asset.GetCategories(), ElementsAre("Metal"));
   EXPECT_THAT(asset.GetTags(), ElementsAre("worn"));
   EXPECT_TRUE((config::AppGlobals::GetUserAssetDir() / (".._Old_brass_" + asset.GetId() + ".zip")).ExistsAsFile());
+}
+
+TEST_F(PreviewSystemsTest, AMaterialIsSavedWithItsOwnPictureWhenAnotherHasTheSameName) {
+  const auto make_pixel = [](std::vector<std::uint8_t> color) {
+    return std::make_shared<const imaging::Image<unsigned char>>(std::make_shared<std::vector<std::uint8_t>>(color),
+                                                                 cgmath::Size<int>{1, 1}, 3,
+                                                                 imaging::PixelFormat::Channels::kRGB);
+  };
+  world::ImageData red = world::MakeImageDataSource("picture.png", world::ImageSource::kSketchUp);
+  red.image = make_pixel({255, 0, 0});
+  world::GetImageCache(world_)->Put("picture.png", make_pixel({0, 0, 255}));
+  world::ImageTexture texture;
+  texture.image_id = world::CreateImageEntity(world_, red).Get<util::UUID>();
+  auto& material = material_.Get<world::Material>();
+  material.Init(world::MaterialType::kPBR, world_);
+  material.color_id = world::CreateTextureEntity(world_, texture).Get<util::UUID>();
+
+  material_.Emplace<world::MaterialSaveRequest>();
+  Settle();
+
+  const auto& assets = world_.ctx().get<const asslib::AssetLibrary>().index.GetAssets(asslib::AssetType::kMaterial);
+  ASSERT_EQ(assets.size(), 1u);
+  for (const char* file : {"images/picture.png", "material_preview_thumb.png"}) {
+    const imaging::ImageLoader loader(imaging::AggregateImageCache::MakeNullCache());
+    const auto image = loader.LoadLdrFromDisk((*assets.begin())->GetPath() / file);
+    ASSERT_TRUE(image.pixels) << file;
+    int red_over_blue = 0;
+    for (std::size_t i = 0; i < image.pixels->size(); i += image.format.GetNumChannels()) {
+      red_over_blue += (*image.pixels)[i] - (*image.pixels)[i + 2];
+    }
+    EXPECT_GT(red_over_blue, 0) << file;
+  }
 }
 
 TEST_F(PreviewSystemsTest, TheUserHearsOfASaveThatFailed) {

@@ -10,6 +10,10 @@ namespace materialpreview {
 
 inline constexpr cgmath::Size<int> kMaterialPreviewSize{328, 328};
 
+// With a cache that holds the pictures of this material alone. The one of the user's world can't tell apart those of
+// two materials from SketchUp whose files had the same name.
+PreviewRenderOptions MakeMaterialPreviewOptions(const world::World& world, world::ConstEntity material, int samples);
+
 // Renders a material of a document of world::MaterialSerializer on the calling thread: water as a lake, what emits
 // light in a dim room, all else as a sphere in a studio. Its images are taken from the cache, never from the disk. The
 // log tells why there is no picture.

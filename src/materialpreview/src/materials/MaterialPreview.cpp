@@ -4,6 +4,7 @@
 #include <spdlog/stopwatch.h>
 
 #include <chrono>
+#include <utility>
 
 #include "PreviewKernel.h"
 #include "materials/MaterialPreviewScene.h"
@@ -49,6 +50,19 @@ PreviewImage Render(const world::World& source, const world::Material& material,
 }
 
 }  // namespace
+
+PreviewRenderOptions MakeMaterialPreviewOptions(const world::World& world, world::ConstEntity material, int samples) {
+  PreviewRenderOptions options = MakePreviewRenderOptions(world, kMaterialPreviewSize, samples);
+  const auto shared = std::exchange(options.image_cache, imaging::AggregateImageCache::MakeCache());
+  for (const util::UUID id : world::GetMaterialDependencies(world, material).image_ids) {
+    const auto entity = world.GetByUUID(id);
+    if (!entity || !entity->Has<world::ImageData>()) continue;
+    const auto& image = entity->Get<world::ImageData>();
+    const bool is_loaded = !std::holds_alternative<std::monostate>(image.image);
+    options.image_cache->Put(image.GetCacheKey(), is_loaded ? image.image : shared->Get(image.GetCacheKey()));
+  }
+  return options;
+}
 
 PreviewImage RenderMaterialPreviewBlocking(const std::string& document, util::UUID material_id,
                                            const PreviewRenderOptions& options, std::stop_token stop) {

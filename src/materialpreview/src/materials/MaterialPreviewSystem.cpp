@@ -32,8 +32,7 @@ void StartPreview(world::World& world, world::Entity material, int samples) {
   world::TaskSpec spec;
   spec.name = fmt::format("Material preview for '{}'", name);
   spec.cancellable_work = [id, image, document = world::SerializeMaterialToJson(world, material),
-                           options =
-                               MakePreviewRenderOptions(world, kMaterialPreviewSize, samples)](std::stop_token stop) {
+                           options = MakeMaterialPreviewOptions(world, material, samples)](std::stop_token stop) {
     *image = RenderMaterialPreviewBlocking(document, id, options, stop);
     if (*image) return;
     throw std::runtime_error(stop.stop_requested() ? "Material preview cancelled"

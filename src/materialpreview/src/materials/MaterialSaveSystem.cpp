@@ -41,7 +41,7 @@ void StartSave(world::World& world, world::Entity material, const world::Materia
   world::TaskSpec spec;
   spec.name = fmt::format("Save material '{}'", material.Get<world::EntityName>().name);
   spec.work = [document = world::SerializeMaterialToJson(world, material), id = material.Get<util::UUID>(), descriptor,
-               options = MakePreviewRenderOptions(world, kMaterialPreviewSize, samples)] {
+               options = MakeMaterialPreviewOptions(world, material, samples)] {
     Save(document, id, descriptor, options);
   };
   spec.on_success = [&world] {
