@@ -1,11 +1,18 @@
 #include "Agent.h"
+#include "AssetService.h"
 #include "HomeFolder.h"
 #include "ToolTest.h"
 #include "VirtualScreen.h"
+#include "assetlibrary/materialpack/WritePacks.h"
+#include "config/AppGlobals.h"
 #include "imaging/ImageLoader.h"
 #include "server/McpDiscovery.h"
 #include "util/Base64.h"
 #include "util/Files.h"
+#include "world/documents/MaterialSerializer.h"
+#include "world/images/ImageData.h"
+#include "world/materials/Material.h"
+#include "world/materials/Texture.h"
 
 namespace mcp {
 namespace {
@@ -15,7 +22,7 @@ using namespace std::chrono_literals;
 // The program in its window, with a white wall in the upper half of the view.
 class WholeJob : public testing::Test {
  protected:
-  void SetUp() override {
+  void Start() {
     ASSERT_TRUE(screen_.IsValid());
     folder_.Write("wall.mtl", "newmtl Paint\nKd 1 1 1\n");
     const std::string scene =
@@ -30,6 +37,8 @@ class WholeJob : public testing::Test {
     }
     agent_.emplace(json::parse(*util::ReadFile(instance_))["url"]);
     agent_->Connect();
+    while (Ask("get_scene")["materials"].dump().find("Paint") == std::string::npos) continue;
+    Call("set_camera", R"({"position": [0, -5, 0], "target": [0, 0, 0], "fov": 60})");
   }
 
   ~WholeJob() override {
@@ -53,6 +62,36 @@ class WholeJob : public testing::Test {
     return {pixel[0], pixel[1]};
   }
 
+  // Of a material whose colour is a picture.
+  void WritePack(const util::Path& archive, const std::string& name, AssetService::Color color) {
+    const util::Path picture = folder_.Write("picture.png", AssetService::EncodeImage("png", color));
+    world::World world;
+    world::ImageTexture texture;
+    texture.image_id = world::CreateImageEntity(world, world::MakeImageDataSource(picture, world::ImageSource::kDisk))
+                           .Get<util::UUID>();
+    world::Material material{.color_id = world::CreateTextureEntity(world, texture).Get<util::UUID>()};
+    material.Init(world::MaterialType::kPBR, world);
+
+    const auto cache = imaging::AggregateImageCache::MakeNullCache();
+    const auto thumbnail = std::get<std::shared_ptr<const imaging::Image<unsigned char>>>(
+        imaging::ImageLoader(cache).LoadFromCacheOrDisk(picture));
+    const auto document = world::SerializeMaterialToJson(world, world::CreateMaterialEntity(world, name, material));
+    EXPECT_TRUE(asslib::CreateMaterialPack(archive, {name, name, "Ada", "Paints", {}}, document, thumbnail, cache));
+    std::filesystem::remove(picture);
+  }
+
+  json FindMaterials() {
+    while (agent_->Call("find_materials").dump().find("still loading") != std::string::npos) continue;
+    return Ask("find_materials");
+  }
+
+  // Above 0 for red, below for green.
+  float RenderRedness(int row) {
+    Call("save_render", json{{"path", folder_ / "now.exr"}, {"wait_for_samples", 4}, {"timeout_seconds", 100}}.dump());
+    const auto [red, green] = ReadColor(folder_ / "now.exr", row);
+    return (red - green) / (red + green);
+  }
+
   TemporaryFolder folder_;
   HomeFolder home_;
   VirtualScreen screen_;
@@ -62,8 +101,7 @@ class WholeJob : public testing::Test {
 };
 
 TEST_F(WholeJob, AnAgentLightsPaintsAndSavesAScene) {
-  while (Ask("get_scene")["materials"].dump().find("Paint") == std::string::npos) continue;
-  Call("set_camera", R"({"position": [0, -5, 0], "target": [0, 0, 0], "fov": 60})");
+  ASSERT_NO_FATAL_FAILURE(Start());
   Call("set_environment", R"({"enabled": false})");
   Call("place_light",
        R"({"type": "Point", "position": [0, -2, 1], "intensity": 500, "color_mode": "Color",
@@ -100,6 +138,41 @@ TEST_F(WholeJob, AnAgentLightsPaintsAndSavesAScene) {
   waitpid(program_, &status, 0);
   EXPECT_EQ(WEXITSTATUS(status), 128 + SIGTERM);
   EXPECT_FALSE(instance_.Exists());
+}
+
+TEST_F(WholeJob, AnAgentAppliesTheUsersOwnMaterialWithoutAService) {
+  WritePack(config::AppGlobals::GetUserAssetDir() / "mine.zip", "mine", {1, 0, 0});
+  ASSERT_NO_FATAL_FAILURE(Start());
+
+  EXPECT_THAT(FindMaterials(), Holds(R"({"total_matches": 1, "sources": ["My Library"]})"));
+  EXPECT_EQ(Ask("find_hdris")["total_matches"], 0);
+  Call("set_material", R"({"material": "Paint", "asset": "mine"})");
+  EXPECT_GT(RenderRedness(25), 0.5f);
+  Call("set_material", R"({"material": "Paint", "restore": true})");
+  EXPECT_LT(RenderRedness(25), 0.3f);
+}
+
+TEST_F(WholeJob, AnAgentAppliesWhatIsDownloaded) {
+  AssetService service;
+  service.AddHdri({.id = "forest", .color = {0.5f, 1, 0.5f}});
+  service.AddTexture({.id = "brick", .color = {1, 0, 0}});
+  service.AddTexture({.id = "lost"});
+  service.Answer("/files/lost/diffuse", "", 500);
+  WritePack(folder_ / "moss.zip", "moss", {0, 1, 0});
+  service.AddMaterial({.id = "moss"}, folder_ / "moss.zip");
+  ASSERT_NO_FATAL_FAILURE(Start());
+  EXPECT_EQ(FindMaterials()["total_matches"], 3);
+
+  EXPECT_EQ(Ask("set_environment", R"({"hdri": "forest"})")["environment"]["hdri_id"], "forest");
+  Call("set_material", R"({"material": "Paint", "asset": "brick"})");
+  EXPECT_NEAR(RenderRedness(75), -1 / 3.0f, 0.05f);
+  EXPECT_GT(RenderRedness(25), 0.5f);
+  Call("set_material", R"({"material": "Paint", "asset": "moss"})");
+  EXPECT_LT(RenderRedness(25), -0.7f);
+
+  const std::string failure = agent_->Call("set_material", {{"material", "Paint"}, {"asset", "lost"}}).dump();
+  EXPECT_THAT(failure, testing::HasSubstr("Failed to download the material 'lost'"));
+  EXPECT_THAT(failure, testing::Not(testing::HasSubstr("127.0.0.1")));
 }
 
 }  // namespace
