@@ -211,7 +211,7 @@ TEST_F(UserLibraryTest, HostileArchivesDoNoHarmAndLeaveNothingBehind) {
   EXPECT_EQ(world_.ctx().get<world::DisplayNotificationRequests>().notifications.size(), paths.size() - 1);
 
   // The same when somebody has put them into the library by hand.
-  for (const util::Path& path : paths) EXPECT_TRUE(util::Copy(path, user_dir_ / path.GetFileName()));
+  for (const util::Path& path : paths) EXPECT_EQ(util::Copy(path, user_dir_ / path.GetFileName()), path.Exists());
   Reload();
   EXPECT_THAT(GetIds(), ElementsAre("good"));
   EXPECT_EQ(ListFiles(cache_dir_).size(), 2u);
