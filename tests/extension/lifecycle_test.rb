@@ -76,6 +76,17 @@ class LifecycleTest < Host::Test
     assert_empty child.crash_reports
   end
 
+  def test_a_forked_child_that_ends_leaves_the_renderer_to_its_parent
+    child = play(<<~RUBY)
+      #{RENDERING}
+      p forked: Process.wait2(fork { exit 3 }).last.exitstatus
+      Host.call_tool("get_scene")
+    RUBY
+
+    assert_includes child.output, "{:forked=>3}"
+    assert_predicate child.status, :success?
+  end
+
   def test_a_crash_leaves_a_report
     child = play("#{RENDERING}Process.kill(:SEGV, Process.pid)\nsleep 60")
 

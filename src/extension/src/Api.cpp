@@ -1,7 +1,9 @@
 #include "extension/Api.h"
 
 #include <spdlog/spdlog.h>
+#include <unistd.h>
 
+#include <cstdlib>
 #include <memory>
 #include <utility>
 
@@ -15,12 +17,14 @@ namespace api {
 namespace {
 
 std::unique_ptr<SuModelManager> manager;
+pid_t host_process = 0;  // the one that initialized the API
 
 }  // namespace
 
 bool InitAPI(std::string host_name, std::string host_version, bool log_debug, const std::string& install_dir) {
   if (application::IsDllInitialized()) return false;
 
+  host_process = getpid();
   application::InitDll(log_debug);
   spdlog::info("Initialized the Lumentide SketchUp API ({} version {}) plugin_install_dir='{}' log_debug={}", host_name,
                host_version, install_dir, log_debug);
@@ -33,6 +37,12 @@ bool InitAPI(std::string host_name, std::string host_version, bool log_debug, co
 }
 
 void ShutdownAPI() {
+  // A script's fork shares the host's window and sockets, but has none of its threads: it leaves without tidying up.
+  if (host_process != 0 && host_process != getpid()) {
+    on_exit([](int status, void*) { _exit(status); }, nullptr);
+    return;
+  }
+
   manager.reset();
   application::ShutdownDll();
 }
