@@ -103,6 +103,16 @@ class PictureTest < Host::Test
     assert_operator cells.map(&:min).min, :>, 100
   end
 
+  def test_a_picture_is_not_exposed_for_the_scene_before
+    darker = paint("Slate", [90, 90, 90])
+    @floor.material = nil
+    start_square
+    Host.call_tool("set_render_settings", samples: 16)
+    before = cells.flatten.sum
+    @floor.material = darker
+    assert_in_epsilon before, cells.flatten.sum, 0.02
+  end
+
   def test_a_scatter_follows_its_component
     blade = model.definitions.add("Blade").entities.add_face(square(-0.5, -0.5, 0.1, 1))
     blade.material = @green

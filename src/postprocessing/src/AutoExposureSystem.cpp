@@ -11,6 +11,7 @@
 #include "postprocessing/Metering.h"
 #include "shaders/Histogram.h"
 #include "world/rendering/PostProcessingResults.h"
+#include "world/rendering/SettleExposureRequest.h"
 
 namespace postprocessing {
 namespace {
@@ -157,12 +158,17 @@ void AutoExposureSystem::OnUpdate(world::World& world) {
     state_->exposure.reset();
     state_->input.reset();
     state_->pending.clear();
+    world.ctx().erase<world::SettleExposureRequest>();
     return;
   }
 
   state_->TakeMeasurements(settings.compensation);
+  if (state_->pending.empty() && world.ctx().erase<world::SettleExposureRequest>()) state_->exposure = state_->target;
   if (state_->target) state_->exposure = Adapt(state_->exposure, *state_->target);
   result = {state_->Compensated(settings.compensation), !state_->pending.empty() || state_->exposure != state_->target};
+
+  // With a measurement for each new frame, one would always be under way.
+  if (world.ctx().contains<world::SettleExposureRequest>()) return;
 
   const auto* frame = world.ctx().find<world::RawResult>();
   if (!frame || !frame->output.texture || !detail::CanMeterFrame(frame->stats)) return;

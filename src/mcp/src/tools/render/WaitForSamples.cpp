@@ -7,6 +7,7 @@
 #include "tools/render/RenderStatus.h"
 #include "world/World.h"
 #include "world/rendering/PostProcessingResults.h"
+#include "world/rendering/SettleExposureRequest.h"
 
 namespace mcp {
 namespace {
@@ -24,8 +25,15 @@ class SampleWait {
       : samples_(samples), timeout_(timeout), work_(std::move(work)) {}
 
   std::optional<ToolResult> operator()(world::World& world, ToolProgress& progress) {
-    is_over_ = is_over_ || Wait(world, progress);
-    if (!is_over_) return std::nullopt;
+    if (!is_over_) {
+      if (!Wait(world, progress)) return std::nullopt;
+      is_over_ = true;
+      // Or the brightness would be partly that of the scene before, by how many frames the samples took.
+      const auto* exposure = world.ctx().find<world::AutoExposureResult>();
+      if (exposure && exposure->metering) world.ctx().emplace<world::SettleExposureRequest>();
+    }
+    is_exposed_ = is_exposed_ || !world.ctx().contains<world::SettleExposureRequest>() || progress.elapsed > timeout_;
+    if (!is_exposed_) return std::nullopt;
 
     std::optional<ToolResult> result = work_.Poll(world, progress);
     if (result && !note_.is_null()) result->AddText(ToText(note_));
@@ -76,6 +84,7 @@ class SampleWait {
   std::uint64_t polls_ = 0;
   std::optional<std::uint32_t> baseline_level_;
   bool is_over_ = false;
+  bool is_exposed_ = false;
   json note_;  // why the wait ended without its samples
 };
 
