@@ -227,6 +227,33 @@ TEST_F(Scatters, APrototypeIsWhatIsDrawnOfADefinitionInOneMesh) {
   EXPECT_TRUE(world.ctx().contains<world::MeshDeleted>());
 }
 
+TEST_F(Scatters, AndObjectsShowAnInheritedPictureInItsSize) {
+  world::SketchUpMaterial bricks = Paint(7);
+  bricks.texture.scale = {0.5f, 0.25f};
+  const auto with_uv = [](world::SketchUpFace face) {
+    auto mesh = std::make_shared<world::FaceMesh>(*face.mesh);
+    mesh->texture_coordinates.assign(3, {8, 8});
+    face.mesh = mesh;
+    return face;
+  };
+  Apply(AddMaterialMessage{bricks}, AddMaterialMessage{Paint(8)}, AddDefinition(1),
+        AddFaces(1, {with_uv(Face(10)), with_uv(Face(11, 1, -1, 8))}), AddDefinition(2, {Instance(20, 1, 2)}),
+        AddDefinition(3, {Painted(Instance(21, 2, 3), 7)}), AddComponentInstanceMessage{Instance(30, 3)});
+  world::Scatter settings;
+  settings.inputs = {Strewn(3)};
+  const world::Entity scatter = world::CreateScatterEntity(world, "Walls", settings);
+
+  for (const float scale : {0.5f, 2.0f}) {
+    bricks.texture.scale.x = scale;
+    Apply(UpdateMaterialMessage{bricks});
+
+    EXPECT_THAT(Newest<world::Object>().texture_scale, testing::FieldsAre(scale, 0.25f));
+    const auto baked = Get<world::Mesh>(scatter.Get<world::ScatterSources>().objects.at(0).mesh_id).mesh;
+    EXPECT_THAT(baked->texture_coord, testing::Contains(testing::FieldsAre(8 * scale, 2)).Times(3));
+    EXPECT_THAT(baked->texture_coord, testing::Contains(testing::FieldsAre(8, 8)).Times(3));
+  }
+}
+
 TEST_F(Scatters, SurfacesAreFoundByPersistentIdOrElseByName) {
   using enum world::ScatterRefType;
   Record lawn = Instance(30, 2);

@@ -136,6 +136,20 @@ TEST_F(TexturePictures, Images) {
       "unknown settings");
 }
 
+TEST_F(TexturePictures, AnObjectScalesThemOnlyWhereItsMaterialShows) {
+  const world::ImageTexture texture{.image_id = AddQuarters(world()), .invert = true};
+  constexpr RgbColor<float> kYellow{1, 1, 0}, kCyan{0, 1, 1}, kMagenta{1, 0, 1}, kPale{0.784f, 0.784f, 0.784f};
+  scene_.floor.Get<world::Object>().texture_scale = {0.5f, 1};
+  ExpectQuarters(texture, {kYellow, kYellow, kCyan, kCyan}, "inherited");
+
+  world::TriangleMesh painted = MakeSquare();
+  painted.triangle_material.assign(2, scene_.floor_material.Get<util::UUID>());
+  const util::UUID mesh_id = world::CreateMeshEntity(world(), MakeMesh(painted)).Get<util::UUID>();
+  scene_.floor.Get<world::Object>().mesh_id = mesh_id;
+  scene_.floor.MarkDirty();
+  ExpectQuarters(texture, {kYellow, kPale, kCyan, kMagenta}, "its own");
+}
+
 TEST_F(TexturePictures, Patterns) {
   const util::UUID red = AddColor(world(), kRed), green = AddColor(world(), kGreen);
   const util::UUID one = AddValue(world(), 1), half = AddValue(world(), 0.5f);

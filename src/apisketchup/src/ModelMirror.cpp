@@ -80,12 +80,14 @@ struct ModelMirror::Handlers {
   void operator()(const SelectMaterialMessage& m) { materials.SelectMaterial(m.id); }
   void operator()(const AddMaterialMessage& m) {
     materials.AddMaterial(m.material);
-    geometry.OnMaterialAddedOrDeleted(m.material.id);
+    geometry.OnMaterialChanged(m.material.id);
   }
-  void operator()(const UpdateMaterialMessage& m) { materials.UpdateMaterial(m.material); }
+  void operator()(const UpdateMaterialMessage& m) {
+    if (materials.UpdateMaterial(m.material)) geometry.OnMaterialChanged(m.material.id);
+  }
   void operator()(const DeleteMaterialMessage& m) {
     materials.DeleteMaterial(m.id);
-    geometry.OnMaterialAddedOrDeleted(m.id);
+    geometry.OnMaterialChanged(m.id);
   }
 
   void operator()(const ActiveLayerChangedMessage& m) { layers.ActiveLayerChanged(m.id); }

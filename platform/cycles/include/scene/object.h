@@ -16,6 +16,8 @@ class Object : public Node {
   Geometry* geometry = nullptr;
   // Covers the triangles that have no shader of their own. Null: the scene's default surface.
   Shader* shader = nullptr;
+  // What the texture coordinates of those triangles are multiplied by.
+  float shader_scale_u = 1, shader_scale_v = 1;
   int visibility = kVisibleToAll;
 
   // Unlike the place in the scene's list it stays while others are deleted, so that what was built from them stays too.

@@ -34,6 +34,7 @@ struct InstanceData {
   uint32_t mesh = kNoMesh;
   uint32_t visibility = 0x7ff;  // bit 0: seen by camera rays
   uint32_t shader = 0;          // for triangles without a shader or with the default one
+  float2 uv_scale{1, 1};        // of those triangles
 };
 
 enum class LightType : uint8_t { kPoint, kDistant, kBackground, kArea, kSpot };

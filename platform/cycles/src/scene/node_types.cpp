@@ -92,6 +92,8 @@ const NodeType& Object::node_type() {
                              {{"tfm", "", Member(&Object::tfm)},
                               {"geometry", "", Member(&Object::geometry)},
                               {"shader", "", Member(&Object::shader)},
+                              {"shader_scale_u", "", Member(&Object::shader_scale_u)},
+                              {"shader_scale_v", "", Member(&Object::shader_scale_v)},
                               {"visibility", "", Member(&Object::visibility)}},
                              {}};
   return type;

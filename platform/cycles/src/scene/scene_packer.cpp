@@ -212,7 +212,8 @@ void ScenePacker::PackObjects(Scene& scene) {
     (*instances)[object.instance_index] = {.object_to_world = object.tfm,
                                            .mesh = mesh == mesh_indices_.end() ? InstanceData::kNoMesh : mesh->second,
                                            .visibility = static_cast<std::uint32_t>(object.visibility),
-                                           .shader = object.shader ? object.shader->scene_index() : 0};
+                                           .shader = object.shader ? object.shader->scene_index() : 0,
+                                           .uv_scale = {object.shader_scale_u, object.shader_scale_v}};
     object.clear_modified();
   });
 

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <unordered_map>
 
+#include "materials/RenderMaterial.h"
 #include "world/World.h"
 #include "world/scene/Object.h"
 #include "world/scene/Relationship.h"
@@ -97,6 +98,7 @@ ObjectTreeBuilder::Node ObjectTreeBuilder::Place(const world::SketchUpInstanceOr
     object.visible &= around.visible;
     object.material_id = tables_.GetMaterial(record, around.material_id);
   }
+  object.texture_scale = GetInheritedTextureScale(world_, object.material_id);
   if (const auto definition = tables_.FindDefinition(record.definition_id)) {
     object.mesh_id = definition->Get<world::SketchUpMeshRef>().mesh_id;
   }

@@ -36,8 +36,8 @@ class SketchUpGeometryManager {
                                 const std::vector<world::SkatterInstance>& copies);
 
   void OnLayerVisibilityChanged(const std::unordered_map<world::SketchUpLayerId, bool>& visible_layers);
-  // The id came into the map of materials, or left it.
-  void OnMaterialAddedOrDeleted(world::SketchUpMaterialId id) { changed_materials_.insert(id); }
+  // The id came into the map of materials or left it, or its picture has another size.
+  void OnMaterialChanged(world::SketchUpMaterialId id) { changed_materials_.insert(id); }
 
   // Brings meshes, objects and lights in line with the edits so far.
   void Rebuild();

@@ -119,4 +119,11 @@ world::ImageData MakeImageData(const world::World& world, const world::SketchUpM
   return image;
 }
 
+cgmath::Tuple2<float> GetInheritedTextureScale(const world::World& world, std::optional<util::UUID> material_id) {
+  const auto entity = material_id ? world.GetByUUID(*material_id) : std::nullopt;
+  const auto* material = entity ? entity->TryGet<world::SketchUpMaterial>() : nullptr;
+  const bool is_known = material && material->texture.scale.x > 0.0f && material->texture.scale.y > 0.0f;
+  return is_known ? material->texture.scale : cgmath::Tuple2<float>{1, 1};
+}
+
 }  // namespace su

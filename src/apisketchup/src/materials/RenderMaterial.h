@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "world/images/ImageData.h"
@@ -18,5 +19,9 @@ std::vector<const world::SketchUpTexture*> GetTextures(const world::SketchUpMate
 // stored document finds them whether the file exists or not.
 world::ImageData MakeImageData(const world::World& world, const world::SketchUpMaterial& material,
                                const world::SketchUpTexture& texture);
+
+// For the faces that get the material from a group or component around them. Their texture coordinates are inches,
+// while the host has scaled those of a painted face to its picture.
+cgmath::Tuple2<float> GetInheritedTextureScale(const world::World& world, std::optional<util::UUID> material_id);
 
 }  // namespace su

@@ -31,7 +31,10 @@ SketchUpMaterialManager::SketchUpMaterialManager(world::World& world)
 void SketchUpMaterialManager::AddMaterial(const world::SketchUpMaterial& material) {
   spdlog::debug("Add material with id {} persistent-id {} name=\"{}\"", material.id, material.persistent_id,
                 material.name);
-  if (FindMaterial(material.id)) return UpdateMaterial(material);
+  if (FindMaterial(material.id)) {
+    UpdateMaterial(material);
+    return;
+  }
 
   const world::Entity entity = world::CreateMaterialEntity(world_, material.name, MakeRenderMaterial(world_, material));
   entity.Emplace<world::SketchUpMaterial>(material);
@@ -41,13 +44,16 @@ void SketchUpMaterialManager::AddMaterial(const world::SketchUpMaterial& materia
   world_.ctx().emplace<world::SketchUpMaterialsChanged>();
 }
 
-void SketchUpMaterialManager::UpdateMaterial(const world::SketchUpMaterial& material) {
+bool SketchUpMaterialManager::UpdateMaterial(const world::SketchUpMaterial& material) {
   spdlog::debug("Update material with id {}", material.id);
   const auto entity = FindMaterial(material.id);
-  if (!entity) return;
+  if (!entity) return false;
   RefreshImages(*entity, material);
+  const bool is_resized = entity->Get<world::SketchUpMaterial>().texture.scale != material.texture.scale;
+  if (is_resized) entity->MarkDirty();
   entity->Get<world::SketchUpMaterial>() = material;
   world_.ctx().emplace<world::SketchUpMaterialsChanged>();
+  return is_resized;
 }
 
 void SketchUpMaterialManager::DeleteMaterial(world::SketchUpMaterialId id) {

@@ -15,7 +15,8 @@ class SketchUpMaterialManager {
   explicit SketchUpMaterialManager(world::World& world);
 
   void AddMaterial(const world::SketchUpMaterial& material);
-  void UpdateMaterial(const world::SketchUpMaterial& material);
+  // True when its picture has another size now.
+  bool UpdateMaterial(const world::SketchUpMaterial& material);
   void DeleteMaterial(world::SketchUpMaterialId id);
   void SelectMaterial(world::SketchUpMaterialId id);
   // Makes those anew that carry `world::ReloadSketchUpMaterial`.

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "materials/RenderMaterial.h"
 #include "world/World.h"
 
 namespace su {
@@ -21,7 +22,8 @@ struct Frame {
   std::size_t depth = 0;
 };
 
-void Append(world::TriangleMesh& baked, const world::TriangleMesh& part, const Frame& frame) {
+void Append(world::TriangleMesh& baked, const world::TriangleMesh& part, const Frame& frame,
+            cgmath::Tuple2<float> inherited_scale) {
   const float determinant = Determinant(frame.transform.m);
   if (determinant == 0.0f || std::isnan(determinant)) return;
 
@@ -41,6 +43,12 @@ void Append(world::TriangleMesh& baked, const world::TriangleMesh& part, const F
     baked.index.push_back({base + a, base + b, base + c});
     const util::UUID own = i < part.triangle_material.size() ? part.triangle_material[i] : kUnpainted;
     baked.triangle_material.push_back(own != kUnpainted ? own : frame.material.value_or(kUnpainted));
+    if (own != kUnpainted || part.texture_coord.size() < part.vertex.size()) continue;
+    // Faces share no vertices.
+    for (const int corner : {a, b, c}) {
+      const cgmath::Point2f uv = part.texture_coord[corner];
+      baked.texture_coord[base + corner] = {uv.x * inherited_scale.x, uv.y * inherited_scale.y};
+    }
   }
 }
 
@@ -60,7 +68,10 @@ BakedPrototype BakePrototype(const world::World& world, const ModelTables& table
 
     const util::UUID mesh_id = frame.definition.Get<world::SketchUpMeshRef>().mesh_id;
     prototype.dependencies.insert({frame.definition.Get<util::UUID>(), mesh_id});
-    if (const auto part = world.GetByUUID(mesh_id)) Append(*mesh, *part->Get<world::Mesh>().mesh, frame);
+    if (frame.material) prototype.dependencies.insert(*frame.material);
+    if (const auto part = world.GetByUUID(mesh_id)) {
+      Append(*mesh, *part->Get<world::Mesh>().mesh, frame, GetInheritedTextureScale(world, frame.material));
+    }
 
     if (frame.depth == kMaxDepth) {
       spdlog::warn("Component definitions are nested too deep to scatter, ignoring the deeper levels.");

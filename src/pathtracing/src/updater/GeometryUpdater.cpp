@@ -122,6 +122,8 @@ bool GeometryUpdater::UpdateObject(util::UUID id, const world::Object* object, c
   ccl::Object* target = objects_.GetOrCreate(id);
   target->set("tfm", ToCcl(object->object_to_world));
   target->set("geometry", mesh);
+  target->set("shader_scale_u", object->texture_scale.x);
+  target->set("shader_scale_v", object->texture_scale.y);
   target->tag_update(&scene_);
   return true;
 }

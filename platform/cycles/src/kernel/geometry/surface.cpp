@@ -36,10 +36,19 @@ Surfaces::Surfaces(const SceneData& scene)
 
 uint32_t Surfaces::FindShader(uint32_t instance, uint32_t triangle) const {
   const InstanceData& placed = instances_[instance];
-  const Mesh& mesh = meshes_[placed.mesh];
-  const auto index = static_cast<uint32_t>(mesh.shader ? mesh.shader[triangle] : 0);
-  const uint32_t shader = index < mesh.shader_count ? mesh.shaders[index] : 0;
+  const uint32_t shader = FindOwnShader(meshes_[placed.mesh], triangle);
   return shader != 0 ? shader : placed.shader;
+}
+
+uint32_t Surfaces::FindOwnShader(const Mesh& mesh, uint32_t triangle) {
+  const auto index = static_cast<uint32_t>(mesh.shader ? mesh.shader[triangle] : 0);
+  return index < mesh.shader_count ? mesh.shaders[index] : 0;
+}
+
+float2 Surfaces::ScaleUv(const Hit& hit, float2 uv) const {
+  const InstanceData& placed = instances_[hit.instance];
+  if (placed.shader == 0 || FindOwnShader(meshes_[placed.mesh], hit.triangle) != 0) return uv;
+  return {uv.x * placed.uv_scale.x, uv.y * placed.uv_scale.y};
 }
 
 Surfaces::Triangle Surfaces::PlaceTriangle(uint32_t instance, uint32_t triangle) const {
@@ -94,7 +103,7 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
     point.geometric_normal = -point.geometric_normal;
   }
   if (mesh.uv && (program.uses_uv || shows_uv_)) {
-    point.uv = Interpolate(mesh.uv[corner], mesh.uv[corner + 1], mesh.uv[corner + 2], hit);
+    point.uv = ScaleUv(hit, Interpolate(mesh.uv[corner], mesh.uv[corner + 1], mesh.uv[corner + 2], hit));
   }
 
   if (program.uses_object) {
@@ -158,7 +167,7 @@ void Surfaces::SetChanges(const Hit& hit, float footprint, ShadingPoint& point) 
     const float b = dot(cross(edge1, change->position), normal) * scale;
     if (mesh.uv) {
       const float2* uv = mesh.uv + corner;
-      change->uv = (uv[1] - uv[0]) * a + (uv[2] - uv[0]) * b;
+      change->uv = ScaleUv(hit, (uv[1] - uv[0]) * a + (uv[2] - uv[0]) * b);
     }
     const float3 origin = mesh.positions[vertices[0]];
     change->object_position = (mesh.positions[vertices[1]] - origin) * a + (mesh.positions[vertices[2]] - origin) * b;

@@ -56,6 +56,8 @@ class Surfaces {
     uint32_t shader_count;
   };
 
+  static uint32_t FindOwnShader(const Mesh& mesh, uint32_t triangle);
+  float2 ScaleUv(const Hit& hit, float2 uv) const;
   static float3 ObjectNormal(const Mesh& mesh, uint32_t triangle);
   void SetChanges(const Hit& hit, float footprint, ShadingPoint& point) const;
 

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "cgmath/Affine3d.h"
+#include "cgmath/Tuple.h"
 #include "util/UUID.h"
 #include "world/Forward.h"
 
@@ -14,7 +15,8 @@ struct Object {
   cgmath::Affine3d object_to_world;
   cgmath::Affine3d local;  // relative to the parent object
   bool visible = true;
-  std::optional<util::UUID> material_id;  // for triangles without a material of their own
+  std::optional<util::UUID> material_id;      // for triangles without a material of their own
+  cgmath::Tuple2<float> texture_scale{1, 1};  // multiplies the texture coordinates of those triangles
 
   friend bool operator==(const Object&, const Object&) = default;
 };
