@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 
 #include "window/OpenLink.h"
 
@@ -56,6 +57,17 @@ float DrawWidthHandle(const char* id, const ImVec2& size) {
                           kMinWidth, spacing / 2);
   *factor = width / size.x;
   return width;
+}
+
+// Of a path that is too long the end says more than the start.
+std::string ShortenAtStart(const char* text, float max_width) {
+  std::string shown = text;
+  const char* end = text + shown.size();
+  while (text < end && ImGui::CalcTextSize(shown.c_str()).x > max_width) {
+    text += ImTextCountUtf8BytesFromChar(text, end);
+    shown = std::string("…") + text;
+  }
+  return shown;
 }
 
 }  // namespace
@@ -129,11 +141,9 @@ void IndeterminateProgressBar(const ImVec2& size, const char* overlay) {
                          std::min(start + kLength, 1.0f), style.FrameRounding);
   if (!overlay) return;
 
-  // The whole text, also what follows a "##". Of a path that is too long the end says more than the start.
-  const ImVec2 free_space = box.GetSize() - CalcTextSize(overlay);
-  const ImVec2 text_position = box.Min + ImVec2(free_space.x > 0 ? free_space.x / 2 : free_space.x, free_space.y / 2);
-  const ImVec4 clip = box.ToVec4();
-  window->DrawList->AddText(nullptr, 0, text_position, GetColorU32(ImGuiCol_Text), overlay, nullptr, 0, &clip);
+  // Also what follows a "##" is shown.
+  const std::string text = ShortenAtStart(overlay, box.GetWidth() - 2 * style.FramePadding.x);
+  window->DrawList->AddText(box.GetCenter() - CalcTextSize(text.c_str()) / 2, GetColorU32(ImGuiCol_Text), text.c_str());
 }
 
 bool ImageButton(const char* id, ImTextureID texture, const ImVec2& size, const ImVec2& uv0, const ImVec2& uv1,
