@@ -4,7 +4,10 @@
 #include "FakeAssets.h"
 #include "ScreenContents.h"
 #include "nfd_control.h"
+#include "scene_editor/CaptureSubject.h"
 #include "scene_editor/ResolutionPresets.h"
+#include "scene_editor/materials/MaterialProperties.h"
+#include "scene_editor/materials/NormalMapEditor.h"
 #include "world/documents/SketchUpSerializer.h"
 #include "world/images/ImageLoadRequest.h"
 #include "world/rendering/Picking.h"
@@ -275,6 +278,24 @@ TEST_F(LowEditor, KeepsASliderUnderThePointerWhileRowsGo) {
   user.Wait(10);
   ASSERT_FALSE(user.Sees("Glare Rays"));
   EXPECT_EQ(user.Locate(Control("Glare").Below()), track);
+}
+
+TEST_F(LowEditor, ScrollsToWhatACaptureIsAbout) {
+  AddLight("Spot", LightType::kSpot, SpotLight{.distribution = SpotLightDistribution::kIES});
+  const Entity oak = AddMaterial("Oak");
+  oak.Emplace<gui::DrawNormalEditorOpen>();
+  Open(Section::kLights);
+  ASSERT_FALSE(user.Sees("Batwing"));
+
+  world.ctx().emplace<gui::ScrollToCaptureSubject>();
+  EXPECT_TRUE(user.Sees("Batwing"));
+  Open(Section::kMaterials);
+  EXPECT_TRUE(user.Sees("Load Image"));
+
+  // Of two, the upper one.
+  oak.Emplace<gui::DrawPbrAdvancedOpen>();
+  user.Wait(2);
+  EXPECT_TRUE(user.Sees("Coating & Sheen"));
 }
 
 }  // namespace

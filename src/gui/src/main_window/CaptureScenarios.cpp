@@ -7,6 +7,7 @@
 #include "main_window/MissingFilesWindow.h"
 #include "main_window/PanelRequests.h"
 #include "main_window/Toggles.h"
+#include "scene_editor/CaptureSubject.h"
 #include "scene_editor/Sections.h"
 #include "style/ImGui.h"
 #include "world/app/AgentActivity.h"
@@ -48,6 +49,7 @@ void ImMainWindow::ConfigureCaptureScenario(UiCaptureScenario scenario, std::opt
   SetFlag<ShowAssetManager>(world_, is(kOverview, kAssets, kSettings));
   SetFlag<ShowLightOverlays>(world_, is(kLightOverlays));
   world_.ctx().insert_or_assign(SceneEditorSelection{GetSection(scenario)});
+  world_.ctx().emplace<ScrollToCaptureSubject>();
   // The light of "light-overlays" is selected while no editor is there to take this.
   world_.ctx().erase<world::SelectLightTabRequest>();
   if (asset_type) asset_manager_->ShowTab(*asset_type);

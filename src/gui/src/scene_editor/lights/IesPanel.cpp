@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "resources/IesProfileCatalog.h"
+#include "scene_editor/CaptureSubject.h"
 #include "scene_editor/lights/IesProfiles.h"
 #include "style/ImGui.h"
 #include "style/Scaled.h"
@@ -159,6 +160,7 @@ void DrawPreview(world::ConstEntity light) {
 }  // namespace
 
 void DrawIesPanel(LightPage& page, world::SpotLight& spot) {
+  MarkCaptureSubject(page.world);
   DrawLabel("Light Pattern", "Shape of the light beam, based on a photometric (IES) profile.");
   DrawGallery(page, spot);
   DrawImport(page, spot);

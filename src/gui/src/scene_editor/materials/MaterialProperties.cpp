@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "main_window/PanelRequests.h"
+#include "scene_editor/CaptureSubject.h"
 #include "scene_editor/FieldRows.h"
 #include "scene_editor/ScrollRegion.h"
 #include "scene_editor/Tags.h"
@@ -135,6 +136,7 @@ struct KindEditor {
 
   bool DrawCoatingAndSheen(const world::PBRMaterial& pbr) const {
     bool open = entity.Has<DrawPbrAdvancedOpen>();
+    if (open) MarkCaptureSubject(world);
     const SceneEditorLayout::CollapsibleSection section(layout, "Coating & Sheen", open);
     SetTag<DrawPbrAdvancedOpen>(entity, open);
     if (!open) return false;
@@ -153,7 +155,9 @@ struct KindEditor {
   }
 
   bool AddTexture(const char* label, util::UUID id, const char* tooltip) const {
-    return layout.AddTextureEditor({label, world, world.GetByUUID(id), tooltip});
+    const auto texture = world.GetByUUID(id);
+    if (texture && texture->Has<DrawTextureEditorOpen>()) MarkCaptureSubject(world);
+    return layout.AddTextureEditor({label, world, texture, tooltip});
   }
 };
 

@@ -2,6 +2,7 @@
 
 #include "images/NormalMapOwner.h"
 #include "main_window/PanelRequests.h"
+#include "scene_editor/CaptureSubject.h"
 #include "scene_editor/FieldRows.h"
 #include "scene_editor/Tags.h"
 #include "scene_editor/textures/ImageBlock.h"
@@ -82,6 +83,7 @@ bool DrawPanel(world::World& world, world::Entity material, world::NormalMap& no
 }  // namespace
 
 bool DrawNormalMapEditor(world::World& world, world::Entity material, SceneEditorLayout& layout) {
+  if (material.Has<DrawNormalEditorOpen>()) MarkCaptureSubject(world);
   const SceneEditorLayout::Section section(layout, "Normal Map");
   world::NormalMap& normal_map = material.Get<world::Material>().normal_map;
   DrawLabel("Image");
