@@ -91,7 +91,8 @@ struct Render {
     const std::clock_t start = std::clock();
     session.progress.set_status("");
     Begin(samples);
-    while (session.progress.get_status() != "Rendering Done") std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    while (session.progress.get_status() != "Rendering Done")
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
     return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
 

@@ -230,7 +230,7 @@ class Path {
     const Region& region = guide_.Find(point.position, Guide::Facing(point.geometric_normal));
     const float weight = std::max(average(throughput_ * space_.closures.albedo), 1e-6f);
     const bool is_first = IsFirst();
-    if (is_first) noise_scale_ = NoiseScale(average(light_) + weight * region.light, guide_.typical_light());
+    if (is_first) noise_scale_ = NoiseScale(average(light_) + weight * region.light, guide_);
     if (recorder_) {
       // What lies behind a surface would pass for light on it.
       recorder_->Arrive(point, is_zero(space_.closures.transparency) ? weight : 0, is_first,
@@ -248,16 +248,16 @@ class Path {
       const float rate = strategy.light_rates[group];
       float pick = choice.y;
       LightSample sample;
-      if (!Happens(rate, pick) || !scene_.lights.Sample(group, receiver, choice.x, place, space_.lights, sample))
-        continue;
+      if (!Happens(rate, pick)) continue;
+      if (!scene_.lights.Sample(group, receiver, choice.x, place, space_.lights, sample)) continue;
       const BsdfValue bsdf = EvaluateBsdf(space_.closures, surface.point, sample.direction);
       if (!(bsdf.pdf > 0)) continue;
-      const float opening_pdf = sample.is_background ? strategy.OpeningPdf(sample.direction) : 0;
-      const float mis = sample.pdf > 0 ? PowerHeuristic(rate * sample.pdf,
-                                                        strategy.ScatterPdf(sample.direction, bsdf.pdf), opening_pdf)
-                                       : 1;
-      const float added =
-          AddIfVisible(surface, sample.direction, sample.distance, sample.light * bsdf.value * (mis / rate), pick);
+      float3 light = sample.light * bsdf.value / rate;
+      if (sample.pdf > 0) {
+        const float opening_pdf = sample.is_background ? strategy.OpeningPdf(sample.direction) : 0;
+        light *= PowerHeuristic(rate * sample.pdf, strategy.ScatterPdf(sample.direction, bsdf.pdf), opening_pdf);
+      }
+      const float added = AddIfVisible(surface, sample.direction, sample.distance, light, pick);
       if (recorder_) recorder_->SampledLight(group, added, sample.direction);
     }
 
@@ -277,8 +277,8 @@ class Path {
 
   // Traces the shadow ray of a light sample. Returns as Add does.
   float AddIfVisible(const Surface& surface, float3 direction, float distance, float3 light, float pick) {
-    const float brightness = reduce_max(light * throughput_),
-                faint = recorder_ ? 0 : (IsFirst() ? kFaintFirstLight : kFaintLight) * noise_scale_;
+    const float brightness = reduce_max(light * throughput_);
+    const float faint = recorder_ ? 0 : (IsFirst() ? kFaintFirstLight : kFaintLight) * noise_scale_;
     if (!(brightness > pick * faint)) return 0;
     light *= std::max(faint / brightness, 1.0f);
 
@@ -382,7 +382,7 @@ class Path {
   float traveled_ = 0;                                  // before the last scattering
   Receiver from_;                                       // where the ray was scattered
   Strategy strategy_;                                   // there
-  float pdf_ = std::numeric_limits<float>::infinity();  // with which it was
+  float pdf_ = std::numeric_limits<float>::infinity();  // of its direction
 
   float3 throughput_{1, 1, 1};
   float noise_scale_ = 1;  // of the pixel

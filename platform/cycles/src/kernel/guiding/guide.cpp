@@ -56,15 +56,21 @@ Guide::Guide(std::span<const PathVertex> vertices, const std::atomic<bool>& canc
     for (const uint64_t key : sources[i]) own.push_back(vertices[key % (1 << kIndexBits)]);
     regions_[i] = LearnRegion(own);
   });
+  MeasurePicture(vertices);
+}
 
-  float roots = 0, count = 0;
+void Guide::MeasurePicture(std::span<const PathVertex> vertices) {
+  float roots = 0, variances = 0, count = 0;
   for (size_t i = 0; i < vertices.size(); i += vertices.size() / 4000 + 1) {
     const Region& region = Find(vertices[i].position, vertices[i].facing);
     if (!vertices[i].is_first || &region == &regions_[0]) continue;
     roots += std::sqrt(region.light);
+    if (region.light > 0) variances += region.variance / region.light;
     ++count;
   }
-  if (roots > 0) typical_light_ = sqr(roots / count);
+  if (!(roots > 0 && std::isfinite(roots + variances))) return;
+  typical_light_ = sqr(roots / count);
+  noise_ = std::sqrt(variances / count / typical_light_);
   Region& unknown = regions_[0];
   unknown.light = unknown.far_light = unknown.near_light = unknown.scattered = typical_light_;
 }

@@ -33,6 +33,8 @@ class Guide {
 
   // The light on a typical surface in the picture.
   float typical_light() const { return typical_light_; }
+  // The deviation of one sample of the picture, relative to its light.
+  float noise() const { return noise_; }
 
  private:
   static constexpr int kFacings = 6, kLevels = 12;
@@ -51,6 +53,7 @@ class Guide {
     return (cell[0] >> level & 1) | (cell[1] >> level & 1) << 1 | (cell[2] >> level & 1) << 2;
   }
 
+  void MeasurePicture(std::span<const PathVertex> vertices);
   void Center(std::span<const PathVertex> vertices);
   // A key for each vertex, in the order of the tree: facing, octants from the top down, and its index.
   std::vector<uint64_t> Sort(std::span<const PathVertex> vertices) const;
@@ -63,7 +66,7 @@ class Guide {
   // The roots, then children by eights. Each is the index of its first child, or of a region with kIsRegion.
   std::vector<uint32_t> nodes_ = std::vector<uint32_t>(kFacings, kIsRegion);
   std::vector<Region> regions_ = std::vector<Region>(1);  // the first knows nothing
-  float typical_light_ = 1;
+  float typical_light_ = 1, noise_ = 1;
 };
 
 }  // namespace ccl

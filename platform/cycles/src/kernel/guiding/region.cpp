@@ -95,9 +95,10 @@ void LearnScatter(std::span<const PathVertex> vertices, Region& region) {
 }  // namespace
 
 Region LearnRegion(std::span<const PathVertex> vertices) {
-  float light = 0, far_light = 0, near_light = 0, scattered = 0;
+  float light = 0, squares = 0, far_light = 0, near_light = 0, scattered = 0;
   for (const PathVertex& vertex : vertices) {
     light += vertex.Light();
+    squares += sqr(vertex.Light());
     far_light += sqr(vertex.far_light);
     near_light += sqr(vertex.near_light);
     scattered += sqr(vertex.scattered);
@@ -105,6 +106,7 @@ Region LearnRegion(std::span<const PathVertex> vertices) {
   const auto count = static_cast<float>(vertices.size());
   Region region;
   region.light = light / count;
+  region.variance = std::max(squares / count - sqr(region.light), 0.0f);
   region.far_light = std::sqrt(far_light / count);
   region.near_light = std::sqrt(near_light / count);
   region.scattered = std::sqrt(scattered / count);

@@ -38,7 +38,7 @@ struct PathVertex {
 // What is known about the light on surfaces that lie together and face the same way. Where nothing is, the amounts make
 // roulette go by throughput alone.
 struct Region {
-  float light = 1;  // mean
+  float light = 1, variance = 0;  // mean and variance of all that one path finds
 
   // Root mean squares of what one ray of each kind brings.
   float far_light = 1, near_light = 1, scattered = 1;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kernel/guiding/region.h"
+#include "kernel/guiding/guide.h"
 #include "kernel/light/lights.h"
 
 namespace ccl {
@@ -22,10 +22,11 @@ struct Strategy {
 };
 
 // The amount of light against which the noise of a pixel is seen. Tone curves are near to a square root, so it lies
-// between the pixel's own and that of a typical one. Nothing here depends on the exposure.
-inline float NoiseScale(float pixel, float typical_light) {
-  const float typical_pixel = 0.6f * typical_light;
-  return std::sqrt(std::max(pixel, 0.03f * typical_pixel) * typical_pixel);
+// between the pixel's own and that of a typical one; in a picture that is noisy anyway a little more matters less.
+// Nothing here depends on the exposure.
+inline float NoiseScale(float pixel, const Guide& guide) {
+  const float typical_pixel = 0.6f * guide.typical_light();
+  return std::sqrt(std::max(pixel, 0.03f * typical_pixel) * typical_pixel) * std::clamp(guide.noise(), 1.0f, 3.0f);
 }
 
 // What a path knows when it arrives at a surface.
@@ -46,7 +47,7 @@ inline Strategy ChooseStrategy(const Region& region, const Lights& lights, const
   // its rays are stratified over the samples of the pixel.
   const float least = arrival.is_first ? 1 : (is_training ? 10 : 0.25f) * arrival.weight;
   const float scale = arrival.weight / arrival.noise_scale;
-  const auto rate = [&](float light) { return std::min(std::max(light * scale, least), 1.0f); };
+  const auto rate = [&](float light) { return std::min(std::max(least, light * scale), 1.0f); };
 
   Strategy strategy{.region = &region};
   if (lights.Has(kFarLights)) strategy.light_rates[kFarLights] = rate(region.far_light / kWorthShadowRay);
