@@ -26,7 +26,7 @@ TEST(Resource, DecodesImagesOfTheStatedSizes) {
            Case{"icons/favorite_filled", 192, 192},
            Case{"icons/sketchup_icon_32x32", 32, 32},
            Case{"icons/lumentide_icon_large", 64, 64},
-           Case{"icons/about", 64, 64},
+           Case{"icons/about", 128, 128},
            Case{"icons/navigation/post_processing", 192, 192},
            Case{"icons/toolbar/denoise_icon_dark", 192, 192},
        }) {

@@ -78,7 +78,7 @@ void AppSystems::Register(const config::HostAppDescriptor& host, const util::Pat
   runner_.AddReference(kGui, {kAppSettings}, gui_);
   add(kImageLoading, std::make_unique<gui::ImageLoadingSystem>(), {kGui});
   add(kThumbCreation, std::make_unique<gui::ThumbCreationSystem>(), {kImageLoading});
-  add(kAssetLibrary, std::make_unique<asslib::AssetLibrarySystem>(), {kThumbCreation});
+  add(kAssetLibrary, std::make_unique<asslib::AssetLibrarySystem>(!options.hidden_window), {kThumbCreation});
   add(kImport, std::make_unique<importer::ImportSystem>(), {kAssetLibrary});
   add(kCommandLineOverride, std::make_unique<CommandLineOverrideSystem>(options), {kImport});
   add(kCommandLineRender, std::make_unique<CommandLineRenderSystem>(options.render_output, options.exit_after_render),

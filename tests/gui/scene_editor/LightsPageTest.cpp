@@ -149,7 +149,7 @@ TEST_F(LightsPage, GivesSpotLightsTheirProfiles) {
   user.WaitFor([&] { return user.Sees("The IES file is empty."); });
   EXPECT_EQ(profile, catalog.front().profile);
 
-  import_file("Import custom IES...", std::string(24, 'a') + ".ies", catalog.back().profile.content);
+  import_file("Import custom IES...", "aaaaaaaaaaaaaaaaaaaaaaaa.ies", catalog.back().profile.content);
   user.WaitFor([&] { return user.Sees("Custom IES profile"); });
   EXPECT_EQ(profile->content, catalog.back().profile.content);
   EXPECT_FALSE(user.Sees("The IES file is empty."));

@@ -16,7 +16,8 @@ class ThumbnailDownloads;
 // refer to it, its state and the selections, and serves the requests of AssetRequests.h.
 class AssetLibrarySystem final : public ISystem {
  public:
-  AssetLibrarySystem();
+  // A run in which nobody can choose an asset has no reason to ask the service for them.
+  explicit AssetLibrarySystem(bool loads_at_start = true);
   ~AssetLibrarySystem() override;
 
   void OnInit(world::World& world) override;
@@ -49,6 +50,7 @@ class AssetLibrarySystem final : public ISystem {
   bool reloads_again_ = false;  // when the running reload has ended
   std::unique_ptr<FavoriteIds> favorite_ids_;
   std::unique_ptr<ThumbnailDownloads> thumbnails_;
+  const bool loads_at_start_;
 };
 
 }  // namespace asslib

@@ -67,8 +67,10 @@ struct AssetLibrarySystem::Listing {
   std::optional<std::set<std::string>> favorite_ids;
 };
 
-AssetLibrarySystem::AssetLibrarySystem()
-    : favorite_ids_(std::make_unique<FavoriteIds>()), thumbnails_(std::make_unique<ThumbnailDownloads>()) {}
+AssetLibrarySystem::AssetLibrarySystem(bool loads_at_start)
+    : favorite_ids_(std::make_unique<FavoriteIds>()),
+      thumbnails_(std::make_unique<ThumbnailDownloads>()),
+      loads_at_start_(loads_at_start) {}
 
 AssetLibrarySystem::~AssetLibrarySystem() = default;
 
@@ -77,7 +79,7 @@ void AssetLibrarySystem::OnInit(world::World& world) {
   world.ctx().emplace<const AssetLibraryRuntimeState&>(state_);
   world.ctx().emplace<AssetSelections&>(selections_);
   world.ctx().emplace<MaterialSelection&>(material_selection_);
-  world.ctx().emplace<ReloadAssetLibraryRequest>();
+  if (loads_at_start_) world.ctx().emplace<ReloadAssetLibraryRequest>();
 }
 
 void AssetLibrarySystem::OnUpdate(world::World& world) {
