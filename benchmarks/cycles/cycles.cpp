@@ -91,8 +91,10 @@ struct Render {
     const std::clock_t start = std::clock();
     session.progress.set_status("");
     Begin(samples);
-    while (session.progress.get_status() != "Rendering Done")
+    while (session.progress.get_status() != "Rendering Done") {
+      if (session.progress.get_error()) throw std::runtime_error("The render failed.");
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
     return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
 
