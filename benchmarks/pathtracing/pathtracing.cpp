@@ -7,6 +7,9 @@
 
 #include "SceneSnapshot.h"
 #include "TestScene.h"
+#include "imaging/ImageCache.h"
+#include "importers/ImporterFactory.h"
+#include "world/Newest.h"
 #include "world/rendering/Picking.h"
 #include "world/scatter/Scatter.h"
 #include "world/scatter/ScatterInstances.h"
@@ -205,6 +208,44 @@ BENCHMARK_GARDEN(
     Sky, std::get<world::NishitaSky>(garden.environment.Get<world::EnvironmentData>().data).sun_elevation_degrees -= 1;
     garden.environment.MarkDirty());
 BENCHMARK_GARDEN(Pick, garden.world.ctx().emplace<world::InfoPickRequest>(cgmath::Tuple2<int>{640, 360}));
+
+// Sixty edits a second for three seconds, in the sample at 1280 × 720.
+void DragInTheReadingRoom(benchmark::State& state, const std::function<world::Entity(world::World&)>& edit) {
+  spdlog::set_level(spdlog::level::warn);
+  TestScene scene;
+  const util::Path sample = SAMPLES_FOLDER "/reading-room.glb";
+  importer::CreateImporter(sample, imaging::AggregateImageCache::MakeCache())->LoadFromFile(sample, scene.world);
+  scene.Start();
+  scene.StepUntil([&] { return ShowsTheScene(scene); });
+
+  std::set<std::uint32_t> levels_shown;
+  auto next_frame = std::chrono::steady_clock::now();
+  for (auto _ : state) {
+    edit(scene.world).MarkDirty();
+    scene.Step();
+    if (scene.Output().image) levels_shown.insert(scene.Output().stats.scene_update_level);
+    std::this_thread::sleep_until(next_frame += std::chrono::microseconds(16'667));
+  }
+  state.counters["pictures"] = {static_cast<double>(levels_shown.size()), benchmark::Counter::kIsRate};
+}
+
+world::Entity DragCamera(world::World& world) {
+  const world::Entity camera = *world::FindNewestEntity<world::Camera>(world);
+  camera.Get<world::Camera>().look_at.position.x += 0.001f;
+  return camera;
+}
+
+world::Entity DragSun(world::World& world) {
+  const world::Entity sky = *world::FindNewestEntity<world::EnvironmentData>(world);
+  std::get<world::NishitaSky>(sky.Get<world::EnvironmentData>().data).sun_elevation_degrees -= 0.1f;
+  return sky;
+}
+
+BENCHMARK_CAPTURE(DragInTheReadingRoom, Camera, DragCamera)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(180);
+BENCHMARK_CAPTURE(DragInTheReadingRoom, Sun, DragSun)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(180);
 
 }  // namespace
 }  // namespace engine
