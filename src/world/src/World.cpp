@@ -7,13 +7,13 @@
 namespace world {
 
 World::World(World&& other) noexcept : entt::registry(std::move(other)) {
-  other.uuid_index_.clear();
+  other.uuid_index_.clear();  // NOLINT(bugprone-use-after-move): only its base was moved
   AdoptHandles();
 }
 
 World& World::operator=(World&& other) noexcept {
   entt::registry::operator=(std::move(other));
-  other.uuid_index_.clear();
+  other.uuid_index_.clear();  // NOLINT(bugprone-use-after-move): only its base was moved
   AdoptHandles();
   return *this;
 }
