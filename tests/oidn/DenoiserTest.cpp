@@ -93,6 +93,30 @@ TEST_F(DenoiserTest, LeavesCleanPicturesAlone) {
   EXPECT_LT(Error(Denoise(Picture(kWidth, kHeight, clean)), clean), .025);
 }
 
+// The last pass of a long render must not take more detail than noise.
+TEST_F(DenoiserTest, BringsLongRendersCloserToo) {
+  const auto grain = [](int x, int y) {
+    const auto u = static_cast<float>(x), v = static_cast<float>(y);
+    return .3f + .02f * std::sin(1.1f * u + 3 * std::sin(.07f * v)) + .01f * std::sin(.5f * u + .9f * v);
+  };
+  for (const float samples : {64.f, 1024.f, 16384.f}) {
+    std::mt19937 random(1);
+    std::gamma_distribution<float> light(samples);
+    const Picture noisy(kWidth, kHeight, [&](int x, int y) { return grain(x, y) * light(random) / samples; });
+
+    EXPECT_LT(Error(Denoise(noisy), grain), Error(noisy, grain)) << samples;
+  }
+}
+
+TEST_F(DenoiserTest, KeepsTheLightThatFewPathsFind) {
+  // A quarter of the light is in every tenth pixel.
+  std::mt19937 random(1);
+  std::gamma_distribution<float> common(16, .15f / 16), rare(.1f, .5f);
+  const Picture result = Denoise(Picture(kWidth, kHeight, [&](int, int) { return common(random) + rare(random); }));
+
+  EXPECT_LT(Error(result, [](int, int) { return .2f; }), .01);
+}
+
 TEST_F(DenoiserTest, TakesPicturesOfAnySize) {
   for (const auto& [width, height] : {std::pair(1, 1), {3, 200}, {65, 2}, {130, 67}, {1100, 20}}) {
     const Picture result = Denoise(Picture(width, height, [](int, int) { return .5f; }));

@@ -17,7 +17,7 @@ std::vector<float> MakeNumbers(std::size_t count) {
 }
 
 TEST(Kernels, ConvolveAlikeOnAllProcessors) {
-  constexpr int kWidth = 29, kIn = 5, kOut = 32, kTaps = 3;
+  constexpr int kWidth = 35, kIn = 5, kOut = 80, kTaps = 3;
   const auto input = MakeNumbers((kWidth + kTaps) * kIn), weights = MakeNumbers(kTaps * kIn * kOut);
   const auto bias = MakeNumbers(kOut);
   const float* const taps[kTaps] = {&input[0], &input[kIn], &input[2 * kIn]};
@@ -29,7 +29,7 @@ TEST(Kernels, ConvolveAlikeOnAllProcessors) {
                       .in_channels = kIn,
                       .weights = weights.data(),
                       .bias = bias.data(),
-                      .cut_negative = true,
+                      .relu = true,
                       .output = output.data(),
                       .out_channels = kOut,
                       .width = kWidth});
@@ -42,10 +42,10 @@ TEST(Kernels, ConvolveAlikeOnAllProcessors) {
   }
 }
 
-TEST(Kernels, AverageAlikeOnAllProcessors) {
+TEST(Kernels, FilterAlikeOnAllProcessors) {
   constexpr int kCount = 7;
-  auto advice = MakeNumbers(kCount * kAdvice);
-  for (float& value : advice) value *= 5;
+  auto logits = MakeNumbers(kCount * kLogits);
+  for (float& value : logits) value *= 5;
   const auto numbers = MakeNumbers(kWindow * (kCount + kWindow) * 4);
   std::vector<Pixel> pixels;
   for (std::size_t i = 0; i < numbers.size(); i += 4) {
@@ -54,20 +54,20 @@ TEST(Kernels, AverageAlikeOnAllProcessors) {
 
   for (const Kernels& kernels : GetAllKernels()) {
     std::vector<Pixel> output(kCount);
-    AverageRow row{.advice = advice.data(), .output = output.data(), .count = kCount};
+    FilterRow row{.logits = logits.data(), .output = output.data(), .count = kCount};
     for (int y = 0; y < kWindow; ++y) row.window[y] = &pixels[y * (kCount + kWindow)];
-    kernels.average(row);
+    kernels.filter(row);
 
     for (int x = 0; x < kCount; ++x) {
-      float sum = 0, trust = 0;
+      float sum = 0, confidence = 0;
       for (int i = 0; i < kWindowArea; ++i) {
-        const float weight = std::exp(advice[x * kAdvice + i] - advice[x * kAdvice + kWindowArea / 2]);
+        const float weight = std::exp(logits[x * kLogits + i] - logits[x * kLogits + kWindowArea / 2]);
         const Pixel pixel = pixels[i / kWindow * (kCount + kWindow) + x + i % kWindow];
         sum += weight * pixel[0];
-        trust += weight * pixel[3];
+        confidence += weight * pixel[3];
       }
-      EXPECT_NEAR(output[x][0], sum / trust, 1e-4f);
-      EXPECT_EQ(output[x][3], advice[x * kAdvice + kWindowArea]);
+      EXPECT_NEAR(output[x][0], sum / confidence, 1e-4f);
+      EXPECT_EQ(output[x][3], logits[x * kLogits + kBlendLogit]);
     }
   }
 }

@@ -1,9 +1,11 @@
 #include "Kernels.h"
 
+#include <algorithm>
+
 namespace oidn {
 
 namespace baseline {
-constexpr int kPixels = 3;
+constexpr int kSums = 3;
 #include "Kernels.inl"
 }  // namespace baseline
 
@@ -21,14 +23,14 @@ constexpr int kPixels = 3;
 
 BEGIN_TARGET("avx2,fma")
 namespace avx2 {
-constexpr int kPixels = 6;
+constexpr int kSums = 6;
 #include "Kernels.inl"
 }  // namespace avx2
 END_TARGET
 
 BEGIN_TARGET("avx512f,avx512bw,avx512dq,avx512vl,fma")
 namespace avx512 {
-constexpr int kPixels = 12;
+constexpr int kSums = 24;
 #include "Kernels.inl"
 }  // namespace avx512
 END_TARGET
@@ -40,13 +42,13 @@ std::vector<Kernels> GetAllKernels() {
 #if defined(__x86_64__)
   if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
       __builtin_cpu_supports("avx512vl")) {
-    result.push_back({avx512::Convolve, avx512::Average});
+    result.push_back({avx512::Convolve, avx512::Filter});
   }
   if (__builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")) {
-    result.push_back({avx2::Convolve, avx2::Average});
+    result.push_back({avx2::Convolve, avx2::Filter});
   }
 #endif
-  result.push_back({baseline::Convolve, baseline::Average});
+  result.push_back({baseline::Convolve, baseline::Filter});
   return result;
 }
 

@@ -1,69 +1,72 @@
-// Included once for each generation of processors, into a namespace of its own; kPixels is how many sums of a group of
+// Included once for each generation of processors, into a namespace of its own; kSums is how many sums of a group of
 // channels its registers hold.
 
-using Vector = float __attribute__((vector_size(4 * kGroup)));
-using Integers = int __attribute__((vector_size(4 * kGroup)));
-// Clang lowers the alignment only in a typedef.
-typedef float LooseVector __attribute__((vector_size(4 * kGroup), aligned(4), may_alias));
+// Loops over the sums must vanish, or these don't stay in registers.
+#define UNROLLED _Pragma("GCC unroll 16")
 
-// Loops over the pixels must vanish, or their sums don't stay in registers.
-#define FOR_EACH_PIXEL _Pragma("GCC unroll 16") for (int i = 0; i < kCount; ++i)
-
-template <int kCount>
-static void ConvolvePixels(const ConvolutionRow& row, int channel, int x) {
-  Vector sums[kCount];
-  FOR_EACH_PIXEL sums[i] = *reinterpret_cast<const LooseVector*>(row.bias + channel);
+// Each weight that is loaded serves kPixels pixels, each input kGroups groups of channels.
+template <int kPixels, int kGroups>
+static void ConvolveBlock(const ConvolutionRow& row, int channel, int x) {
+  Vector sums[kPixels][kGroups];
+  UNROLLED for (int i = 0; i < kPixels; ++i) {
+    UNROLLED for (int g = 0; g < kGroups; ++g) sums[i][g] = VectorAt(row.bias + channel + g * kGroup);
+  }
 
   const float* weights = row.weights + channel;
+  const std::ptrdiff_t in_channels = row.in_channels;
   for (int tap = 0; tap < row.num_taps; ++tap) {
-    const float* input = row.inputs[tap] + static_cast<std::ptrdiff_t>(x) * row.in_channels;
-    for (int c = 0; c < row.in_channels; ++c, weights += row.out_channels) {
-      const Vector weight = *reinterpret_cast<const LooseVector*>(weights);
-      FOR_EACH_PIXEL sums[i] += input[i * row.in_channels + c] * weight;
+    const float* input = row.inputs[tap] + x * in_channels;
+    for (const float* end = input + in_channels; input != end; ++input, weights += row.out_channels) {
+      UNROLLED for (int i = 0; i < kPixels; ++i) {
+        UNROLLED for (int g = 0; g < kGroups; ++g) sums[i][g] += input[i * in_channels] * VectorAt(weights + g * kGroup);
+      }
     }
   }
 
   float* output = row.output + static_cast<std::ptrdiff_t>(x) * row.out_channels + channel;
-  FOR_EACH_PIXEL {
-    if (row.cut_negative) sums[i] = sums[i] > 0 ? sums[i] : Vector{};
-    *reinterpret_cast<LooseVector*>(output + i * row.out_channels) = sums[i];
+  UNROLLED for (int i = 0; i < kPixels; ++i) {
+    UNROLLED for (int g = 0; g < kGroups; ++g) {
+      if (row.relu) sums[i][g] = sums[i][g] > 0 ? sums[i][g] : Vector{};
+      VectorAt(output + i * row.out_channels + g * kGroup) = sums[i][g];
+    }
   }
 }
 
 // As many pixels at once as fit, from x on; returns where it ended.
-template <int kCount>
+template <int kPixels>
 static int ConvolveFrom(const ConvolutionRow& row, int x) {
-  for (; x + kCount <= row.width; x += kCount) {
-    for (int channel = 0; channel < row.out_channels; channel += kGroup) ConvolvePixels<kCount>(row, channel, x);
+  constexpr int kGroups = std::min(kSums / kPixels, 3);
+  for (; x + kPixels <= row.width; x += kPixels) {
+    for (int channel = 0; channel < row.out_channels;) {
+      const int groups_left = (row.out_channels - channel) / kGroup;
+      if (kGroups >= 3 && groups_left % 2 == 1 && groups_left >= 3) {
+        ConvolveBlock<kPixels, kGroups>(row, channel, x);
+        channel += 3 * kGroup;
+      } else if (kGroups >= 2 && groups_left >= 2) {
+        ConvolveBlock<kPixels, std::min(kGroups, 2)>(row, channel, x);
+        channel += 2 * kGroup;
+      } else {
+        ConvolveBlock<kPixels, 1>(row, channel, x);
+        channel += kGroup;
+      }
+    }
   }
   return x;
 }
 
 static void Convolve(const ConvolutionRow& row) {
-  ConvolveFrom<1>(row, ConvolveFrom<kPixels / 3>(row, ConvolveFrom<kPixels>(row, 0)));
+  ConvolveFrom<1>(row, ConvolveFrom<2>(row, ConvolveFrom<std::min(kSums, 8)>(row, 0)));
 }
 
-// Replaces x by its exponential, with a relative error of about 1e-5.
-static inline void Exponentiate(Vector& x) {
-  constexpr float kLimit = 30;
-  x = x < -kLimit ? Vector{} - kLimit : x > kLimit ? Vector{} + kLimit : x;
-  x *= 1.44269504f;
-  const Vector shifted = x + 0x1.8p23f;  // has the nearest whole number in its lowest bits
-  const Vector f = x - (shifted - 0x1.8p23f);
-  const Vector power =
-      1 + f * (0.69314718f + f * (0.24022651f + f * (0.05550411f + f * (0.00961813f + f * 0.00133336f))));
-  x = reinterpret_cast<Vector>(reinterpret_cast<Integers>(power) + (reinterpret_cast<Integers>(shifted) << 23));
-}
-
-static void Average(const AverageRow& row) {
+static void Filter(const FilterRow& row) {
   for (int i = 0; i < row.count; ++i) {
-    const float* advice = row.advice + i * row.advice_step;
-    const Vector center = Vector{} + advice[kWindowArea / 2];
-    alignas(sizeof(Vector)) float weights[kAdvice];
-    for (int first = 0; first < kAdvice; first += kGroup) {
-      Vector values = *reinterpret_cast<const LooseVector*>(advice + first) - center;
+    const float* logits = row.logits + i * row.logit_step;
+    const Vector center = Vector{} + logits[kWindowArea / 2];
+    alignas(sizeof(Vector)) float weights[kLogits];
+    for (int first = 0; first < kLogits; first += kGroup) {
+      Vector values = VectorAt(logits + first) - center;
       Exponentiate(values);
-      *reinterpret_cast<Vector*>(weights + first) = values;
+      VectorAt(weights + first) = values;
     }
 
     Pixel sum{};
@@ -71,11 +74,11 @@ static void Average(const AverageRow& row) {
       const Pixel* pixels = row.window[y] + static_cast<std::ptrdiff_t>(i) * row.step;
       for (int x = 0; x < kWindow; ++x) sum += weights[y * kWindow + x] * pixels[x];
     }
-    // Dividing by the trust also takes out the sum of the weights.
+    // Dividing by the confidence also normalises the softmax.
     Pixel result = sum * (1 / sum[3]);
-    result[3] = advice[kWindowArea];
+    result[3] = logits[kBlendLogit];
     row.output[static_cast<std::ptrdiff_t>(i) * row.step] = result;
   }
 }
 
-#undef FOR_EACH_PIXEL
+#undef UNROLLED

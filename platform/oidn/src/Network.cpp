@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstddef>
 #include <utility>
 #include <vector>
 
+#include "Activations.h"
 #include "ForEachRow.h"
 #include "LargePages.h"
 #include "PixelFeatures.h"
@@ -36,7 +36,7 @@ class FeatureMap {
   LargeVector<float> values_;
 };
 
-void ConvolveRow(const FeatureMap& input, const Layer& layer, bool cut_negative, int y, float* output) {
+void ConvolveRow(const FeatureMap& input, const Layer& layer, bool relu, int y, float* output) {
   std::array<const float*, 9> inputs;
   const int radius = layer.size / 2;
   for (int tap = 0; tap < layer.size * layer.size; ++tap) {
@@ -47,7 +47,7 @@ void ConvolveRow(const FeatureMap& input, const Layer& layer, bool cut_negative,
                          .in_channels = layer.in_channels,
                          .weights = layer.weights,
                          .bias = layer.bias,
-                         .cut_negative = cut_negative,
+                         .relu = relu,
                          .output = output,
                          .out_channels = layer.out_channels,
                          .width = input.Width()});
@@ -59,8 +59,8 @@ FeatureMap Convolve(const FeatureMap& input, const Layer& layer) {
   return output;
 }
 
-// At half the size.
-FeatureMap Shrink(const FeatureMap& input) {
+// Average pooling, to half the size.
+FeatureMap Downsample(const FeatureMap& input) {
   FeatureMap output(input.Width() / 2, input.Height() / 2, input.Channels());
   ForEachRow(output.Height(), [&](int y) {
     for (int x = 0; x < output.Width(); ++x) {
@@ -73,8 +73,8 @@ FeatureMap Shrink(const FeatureMap& input) {
   return output;
 }
 
-// Puts the features of a map of half the size before those of the other one.
-FeatureMap Join(const FeatureMap& coarse, const FeatureMap& fine) {
+// A skip connection: the upsampled features of a map of half the size, then those of the other one.
+FeatureMap Concatenate(const FeatureMap& coarse, const FeatureMap& fine) {
   FeatureMap output(fine.Width(), fine.Height(), coarse.Channels() + fine.Channels());
   ForEachRow(output.Height(), [&](int y) {
     for (int x = 0; x < output.Width(); ++x) {
@@ -85,20 +85,20 @@ FeatureMap Join(const FeatureMap& coarse, const FeatureMap& fine) {
   return output;
 }
 
-// What the network sees of 2 x 2 pixels.
-FeatureMap Describe(const Picture& picture) {
-  FeatureMap output(picture.Width() / 2, picture.Height() / 2, kSeenChannels);
+// Space to depth: 2 x 2 pixels become one vector of features.
+FeatureMap EncodeInput(const Picture& picture) {
+  FeatureMap output(picture.Width() / 2, picture.Height() / 2, kInputChannels);
   ForEachRow(output.Height(), [&](int y) {
     for (int x = 0; x < output.Width(); ++x) {
       const Pixel* below = picture.At(2 * x, 2 * y + 1);
       const Pixel* above = picture.At(2 * x, 2 * y);
-      DescribePixels({above[0], above[1], below[0], below[1]}, output.At(x, y));
+      EncodePixels({above[0], above[1], below[0], below[1]}, output.At(x, y));
     }
   });
   return output;
 }
 
-Picture Shrink(const Picture& input) {
+Picture Downsample(const Picture& input) {
   Picture output(input.Width() / 2, input.Height() / 2);
   ForEachRow(output.Height(), [&](int y) {
     for (int x = 0; x < output.Width(); ++x) {
@@ -110,18 +110,18 @@ Picture Shrink(const Picture& input) {
   return output;
 }
 
-// Weighs the colours by how far each pixel is to be trusted, so that stray samples count little on every scale.
-Picture ApplyTrust(const Picture& noisy, const FeatureMap& features, const Layer& layer) {
+// Weighs the colours by the confidence in each pixel, so that fireflies count little on every scale.
+Picture ApplyConfidence(const Picture& noisy, const FeatureMap& features, const Layer& layer) {
   Picture output(noisy.Width(), noisy.Height());
   ForEachRow(features.Height(), [&](int row) {
-    std::vector<float> trust(static_cast<std::size_t>(features.Width()) * layer.out_channels);
-    ConvolveRow(features, layer, false, row, trust.data());
+    std::vector<float> logits(static_cast<std::size_t>(features.Width()) * layer.out_channels);
+    ConvolveRow(features, layer, false, row, logits.data());
     for (int y = 2 * row; y < 2 * row + 2; ++y) {
       for (int x = 0; x < noisy.Width(); ++x) {
-        const float logit = trust[static_cast<std::size_t>(x / 2) * layer.out_channels + y % 2 * 2 + x % 2] + 2;
+        const float logit = logits[static_cast<std::size_t>(x / 2) * layer.out_channels + y % 2 * 2 + x % 2];
         Pixel pixel = *noisy.At(x, y);
         pixel[3] = 1;
-        *output.At(x, y) = pixel * (1 / (1 + std::exp(-logit)) + 1e-6f);
+        *output.At(x, y) = pixel * Confidence(logit);
       }
     }
   });
@@ -129,37 +129,49 @@ Picture ApplyTrust(const Picture& noisy, const FeatureMap& features, const Layer
   return output;
 }
 
-void TrustAll(Picture& picture) {
+void ResetConfidence(Picture& picture) {
   ForEachRow(picture.Height(), [&](int y) {
     for (int x = 0; x < picture.Width(); ++x) (*picture.At(x, y))[3] = 1;
   });
   picture.RepeatEdges();
 }
 
-// Averages on one scale as advised. A vector of features speaks for one pixel or, at full size, for 2 x 2.
-Picture Average(const Picture& input, const FeatureMap& features, const Layer& layer) {
+// Filters on one scale with the kernels that a head predicts, then calls finish(x, y, logits, pixel) for each pixel. A
+// vector of features speaks for one pixel or, at full size, for 2 x 2.
+template <typename Finish>
+Picture Filter(const Picture& input, const FeatureMap& features, const Layer& head, const Finish& finish) {
   Picture output(input.Width(), input.Height());
   const int block = input.Width() / features.Width();
   ForEachRow(features.Height(), [&](int row) {
-    std::vector<float> advice(static_cast<std::size_t>(features.Width()) * layer.out_channels);
-    ConvolveRow(features, layer, false, row, advice.data());
+    std::vector<float> logits(static_cast<std::size_t>(features.Width()) * head.out_channels);
+    ConvolveRow(features, head, false, row, logits.data());
     for (int part = 0; part < block * block; ++part) {
       const int x = part % block, y = row * block + part / block;
-      AverageRow average{.advice = advice.data() + part * kAdvice,
-                         .advice_step = layer.out_channels,
-                         .output = output.At(x, y),
-                         .step = block,
-                         .count = features.Width()};
-      for (int i = 0; i < kWindow; ++i) average.window[i] = input.At(x - kWindow / 2, y + i - kWindow / 2);
-      GetKernels().average(average);
+      FilterRow filter{.logits = logits.data() + part * kLogits,
+                       .logit_step = head.out_channels,
+                       .output = output.At(x, y),
+                       .step = block,
+                       .count = features.Width()};
+      for (int i = 0; i < kWindow; ++i) filter.window[i] = input.At(x - kWindow / 2, y + i - kWindow / 2);
+      GetKernels().filter(filter);
+      for (int i = 0; i < filter.count; ++i) {
+        finish(x + i * block, y, filter.logits + i * filter.logit_step, filter.output[i * block]);
+      }
     }
   });
   return output;
 }
 
-// Corrects the slow changes of the picture by those of a picture of half the size, as far as its pixels ask for it.
-void TakeOver(Picture& fine, const Picture& coarse) {
-  Picture difference = Shrink(fine);
+Picture FilterScale(const Picture& input, const FeatureMap& features, const Layer& head) {
+  return Filter(input, features, head, [](int, int, const float* logits, Pixel& pixel) {
+    for (int c = 0; c < 3; ++c) pixel[c] *= Gain(logits[kGainLogits + c]);
+  });
+}
+
+// The scale compositor (Vogels et al., 2018): replaces the low frequencies of the picture by those of a picture of half
+// the size, as far as its pixels ask for it.
+void BlendScales(Picture& fine, const Picture& coarse) {
+  Picture difference = Downsample(fine);
   ForEachRow(coarse.Height(), [&](int y) {
     for (int x = 0; x < coarse.Width(); ++x) *difference.At(x, y) = *coarse.At(x, y) - *difference.At(x, y);
   });
@@ -172,7 +184,7 @@ void TakeOver(Picture& fine, const Picture& coarse) {
       const Pixel near = 0.75f * *difference.At(near_x, near_y) + 0.25f * *difference.At(far_x, near_y);
       const Pixel far = 0.75f * *difference.At(near_x, far_y) + 0.25f * *difference.At(far_x, far_y);
       Pixel& pixel = *fine.At(x, y);
-      const float share = 1 / (1 + std::exp(-pixel[3]));
+      const float share = Sigmoid(pixel[3]);
       pixel += share * (0.75f * near + 0.25f * far);
     }
   });
@@ -183,31 +195,34 @@ void TakeOver(Picture& fine, const Picture& coarse) {
 Picture RunNetwork(const Picture& noisy) {
   const Weights& weights = GetWeights();
 
-  // Look at the picture on ever coarser scales, ...
-  std::vector<FeatureMap> seen;
-  for (const auto& [first, second] : weights.down) {
-    seen.push_back(Convolve(Convolve(seen.empty() ? Describe(noisy) : Shrink(seen.back()), first), second));
+  // The encoder looks at the picture on ever coarser scales, ...
+  std::vector<FeatureMap> features;
+  for (const auto& [first, second] : weights.encoder) {
+    features.push_back(
+        Convolve(Convolve(features.empty() ? EncodeInput(noisy) : Downsample(features.back()), first), second));
   }
-  // ... and bring what was found back to the finer ones.
+  // ... and the decoder brings what was found back to the finer ones.
   for (int scale = 2; scale >= 0; --scale) {
-    const auto& [first, second] = weights.up[2 - scale];
-    seen[scale] = Convolve(Convolve(Join(seen[scale + 1], seen[scale]), first), second);
+    const auto& [first, second] = weights.decoder[2 - scale];
+    features[scale] = Convolve(Convolve(Concatenate(features[scale + 1], features[scale]), first), second);
   }
 
-  std::vector<Picture> pictures{ApplyTrust(noisy, seen[0], weights.trust)};
-  for (int scale = 1; scale < 5; ++scale) pictures.push_back(Shrink(pictures.back()));
+  std::vector<Picture> pictures{ApplyConfidence(noisy, features[0], weights.confidence_head)};
+  for (int scale = 1; scale < 5; ++scale) pictures.push_back(Downsample(pictures.back()));
 
-  // From the coarsest scale to full size; the finest features advise on two of them.
-  Picture result = Average(pictures[4], seen[3], weights.advice[4]);
+  // From the coarsest scale to full size; the finest features predict the kernels of two of them.
+  Picture result = FilterScale(pictures[4], features[3], weights.kernel_heads[4]);
   for (int scale = 3; scale >= 0; --scale) {
-    Picture fine = Average(pictures[scale], seen[std::max(scale - 1, 0)], weights.advice[scale]);
-    TakeOver(fine, result);
+    Picture fine = FilterScale(pictures[scale], features[std::max(scale - 1, 0)], weights.kernel_heads[scale]);
+    BlendScales(fine, result);
     result = std::move(fine);
   }
 
-  // What the scales left over.
-  TrustAll(result);
-  return Average(result, seen[0], weights.smoothing);
+  // A last filter smooths what the scales left over. Where the picture was clean already, it comes back as it was.
+  ResetConfidence(result);
+  return Filter(result, features[0], weights.output_head, [&](int x, int y, const float* logits, Pixel& pixel) {
+    pixel += NoisyShare(logits[kBlendLogit]) * (*noisy.At(x, y) - pixel);
+  });
 }
 
 }  // namespace oidn

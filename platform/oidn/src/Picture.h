@@ -8,7 +8,7 @@
 
 namespace oidn {
 
-// Pixels with a border in which those of the edge are repeated, wide enough for the window of an average.
+// Pixels with a border in which those of the edge are repeated, wide enough for the window of an filter.
 class Picture {
  public:
   static constexpr int kBorder = kWindow / 2;

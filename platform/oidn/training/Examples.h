@@ -1,17 +1,19 @@
 #pragma once
 
-#include "CleanView.h"
+#include "Node.h"
 #include "Random.h"
-#include "Tape.h"
 #include "View.h"
 
 namespace oidn::training {
 
 struct Example {
-  Node noisy, clean;
+  Node noisy{View::kSize, View::kSize, 4}, target{View::kSize, View::kSize, 4};
 };
 
-// A piece of a view, turned, recoloured, and with anything from 4 samples a pixel to no noise at all.
-Example MakeExample(const View& view, const CleanView& clean_view, Random& random);
+// Noise2Noise (Lehtinen et al., 2018): some of a view's renders are the input, the others the target.
+Example SplitRenders(const View& view, Random& random);
+
+// Data augmentation: mirrors and turns both pictures, swaps and tints their colours and changes their exposure.
+Example Augment(const Example& example, Random& random);
 
 }  // namespace oidn::training

@@ -5,57 +5,93 @@
 #include <cstddef>
 #include <utility>
 
+#include "Kernels.h"
+
 namespace oidn::training {
 namespace {
 
-constexpr float kLearningRate = 1e-3f;
-constexpr float kLargestSlope = 0.15f;   // of all weights together; not much more than the usual one
-constexpr float kSmallestSlope = 1e-6f;  // of one weight; what is below is noise, and must not be amplified
+constexpr float kMuonRate = 4e-3f, kAdamRate = 1.5e-3f;
+constexpr float kWeightDecay = 0.02f;
+constexpr float kWarmUpSteps = 50;
+
+// Row by row.
+using Matrix = std::vector<float>;
+
+// `b` has so many columns, a multiple of kGroup.
+Matrix Multiply(const Matrix& a, const Matrix& b, int columns) {
+  const int inner = static_cast<int>(b.size()) / columns, rows = static_cast<int>(a.size()) / inner;
+  Matrix product(static_cast<std::size_t>(rows) * columns);
+  const std::vector<float> no_bias(columns);
+  const float* input = a.data();
+  GetKernels().convolve({.num_taps = 1,
+                         .inputs = &input,
+                         .in_channels = inner,
+                         .weights = b.data(),
+                         .bias = no_bias.data(),
+                         .output = product.data(),
+                         .out_channels = columns,
+                         .width = rows});
+  return product;
+}
+
+// Brings all singular values near 1 by Newton-Schulz iterations, so that a step goes as far in the directions in which
+// the gradient is weak as in the few in which it is strong.
+Matrix Orthogonalize(Matrix x, int columns) {
+  float square = 1e-30f;
+  for (const float value : x) square += value * value;
+  for (float& value : x) value /= std::sqrt(square);
+
+  const int rows = static_cast<int>(x.size()) / columns;
+  Matrix transposed(x.size());
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) transposed[column * rows + row] = x[row * columns + column];
+  }
+  // Each iteration multiplies by a polynomial of the small Gram matrix; the factors are collected and applied at once.
+  Matrix gram = Multiply(transposed, x, columns), factors;
+  for (int iteration = 0; iteration < 5; ++iteration) {
+    Matrix factor = Multiply(gram, gram, columns);
+    for (std::size_t i = 0; i < factor.size(); ++i) factor[i] = 2.0315f * factor[i] - 4.7750f * gram[i];
+    for (int i = 0; i < columns; ++i) factor[i * columns + i] += 3.4445f;
+    gram = Multiply(Multiply(factor, gram, columns), factor, columns);
+    factors = factors.empty() ? factor : Multiply(factors, factor, columns);
+  }
+  return Multiply(x, factors, columns);
+}
 
 }  // namespace
 
 Optimizer::Optimizer(std::vector<float> values)
-    : values_(std::move(values)),
-      average_(values_),
-      mean_(values_.size()),
-      square_(values_.size()),
-      change_(values_.size()) {}
+    : values_(std::move(values)), average_(values_), momentum_(values_.size()), second_moment_(values_.size()) {}
 
-void Optimizer::Step(const std::vector<float>& slopes, float time_left) {
-  double length = 0;
-  for (const float slope : slopes) length += static_cast<double>(slope) * slope;
-  length = std::sqrt(length);
-  if (!std::isfinite(length)) return;
+void Optimizer::Step(const std::vector<float>& gradients, float time_left) {
+  const auto steps = static_cast<float>(++num_steps_);
+  const float schedule = std::min(1.0f, steps / kWarmUpSteps) * std::max(time_left, 0.01f);
+  for (std::size_t i = 0; i < values_.size(); ++i) momentum_[i] += 0.1f * (gradients[i] - momentum_[i]);
 
-  ++num_steps_;
-  const auto steps = static_cast<float>(num_steps_);
-  const float scale = std::min(1.0f, kLargestSlope / (static_cast<float>(length) + 1e-12f));
-  const float rate = kLearningRate * std::min(1.0f, steps / 100) * std::max(time_left, 0.01f);
-  const float mean_so_far = 1 - std::pow(0.9f, steps), square_so_far = 1 - std::pow(0.99f, steps);
-  for (std::size_t i = 0; i < values_.size(); ++i) {
-    const float slope = slopes[i] * scale;
-    mean_[i] += 0.1f * (slope - mean_[i]);
-    square_[i] += 0.01f * (slope * slope - square_[i]);
-    change_[i] = mean_[i] / mean_so_far / (std::sqrt(square_[i] / square_so_far) + kSmallestSlope);
-  }
-  ForEachLayer(ArrangeWeights(values_.data()), [&](const Layer& layer) { Center(layer); });
-  for (std::size_t i = 0; i < values_.size(); ++i) {
-    values_[i] -= rate * change_[i];
-    average_[i] += (num_steps_ < 300 ? 0.02f : 0.003f) * (values_[i] - average_[i]);
-  }
-}
+  const auto muon = [&](std::ptrdiff_t begin, std::ptrdiff_t end, int columns) {
+    const Matrix step = Orthogonalize({momentum_.begin() + begin, momentum_.begin() + end}, columns);
+    for (auto i = begin; i < end; ++i)
+      values_[i] -= schedule * kMuonRate * (step[i - begin] + kWeightDecay * values_[i]);
+  };
+  const auto adam = [&](std::ptrdiff_t begin, std::ptrdiff_t end) {
+    const float rate = schedule * kAdamRate * std::sqrt(1 - std::pow(0.99f, steps)) / (1 - std::pow(0.9f, steps));
+    for (auto i = begin; i < end; ++i) {
+      second_moment_[i] += 0.01f * (gradients[i] * gradients[i] - second_moment_[i]);
+      values_[i] -= rate * momentum_[i] / (std::sqrt(second_moment_[i]) + 1e-9f);
+    }
+  };
+  ForEachLayer(ArrangeWeights(values_.data()), [&](const Layer& layer) {
+    const std::ptrdiff_t weights = layer.weights - values_.data(), bias = layer.bias - values_.data();
+    if (layer.size == 1) {
+      adam(weights, bias);
+    } else {
+      muon(weights, bias, layer.out_channels);
+    }
+    adam(bias, bias + layer.out_channels);
+  });
 
-// Features are never negative: if all weights of an output grew together, so would all features, layer by layer. So
-// the weights of each output keep their sum.
-void Optimizer::Center(const Layer& layer) {
-  float* change = change_.data() + (layer.weights - values_.data());
-  const std::ptrdiff_t num_inputs = (layer.bias - layer.weights) / layer.out_channels;
-  for (int output = 0; output < layer.out_channels; ++output) {
-    float sum = 0;
-    for (std::ptrdiff_t i = 0; i < num_inputs; ++i) sum += change[i * layer.out_channels + output];
-    const float mean = sum / static_cast<float>(num_inputs);
-    for (std::ptrdiff_t i = 0; i < num_inputs; ++i) change[i * layer.out_channels + output] -= mean;
-  }
+  const float share = std::max(10 / (steps + 10), 0.005f);
+  for (std::size_t i = 0; i < values_.size(); ++i) average_[i] += share * (values_[i] - average_[i]);
 }
 
 }  // namespace oidn::training

@@ -6,7 +6,8 @@
 
 namespace oidn::training {
 
-// Improves the network's weights step by step (Adam), with an average over the last steps as the result.
+// Gradient descent: Muon (Jordan et al., 2024) for the convolutions of the U-Net, Adam (Kingma and Ba, 2015) for the
+// heads and the biases. The result is an exponential moving average of the weights.
 class Optimizer {
  public:
   explicit Optimizer(std::vector<float> values);
@@ -14,13 +15,11 @@ class Optimizer {
   const std::vector<float>& GetValues() const { return values_; }
   const std::vector<float>& GetAverage() const { return average_; }
 
-  // `slopes` say how the loss grows with each weight. The steps get shorter with the time that is left, from 1 to 0.
-  void Step(const std::vector<float>& slopes, float time_left);
+  // The learning rate decays with the time that is left, from 1 to 0.
+  void Step(const std::vector<float>& gradients, float time_left);
 
  private:
-  void Center(const Layer& layer);
-
-  std::vector<float> values_, average_, mean_, square_, change_;
+  std::vector<float> values_, average_, momentum_, second_moment_;
   long num_steps_ = 0;
 };
 

@@ -25,6 +25,17 @@ struct Random {
   float LogRange(float a, float b) { return a * std::pow(b / a, Uniform()); }
   int Below(int n) { return std::min(static_cast<int>(Uniform() * static_cast<float>(n)), n - 1); }
   bool Chance(float p) { return Uniform() < p; }
+  // Nearly, and quickly: the sum of four uniform bytes.
+  float Normal() {
+    const std::uint32_t bits = Next(), pairs = (bits & 0xff00ffu) + (bits >> 8 & 0xff00ffu);
+    return (static_cast<float>((pairs & 0xffffu) + (pairs >> 16)) - 510) / 147.8f;
+  }
+  // For small means (Knuth).
+  int Poisson(float mean) {
+    int count = 0;
+    for (float product = Uniform() * std::exp(mean); product > 1; product *= Uniform()) ++count;
+    return count;
+  }
   // Linear, its brightest channel between the two.
   ccl::float3 Color(float lowest, float highest, float saturation) {
     const float v = Range(lowest, highest);

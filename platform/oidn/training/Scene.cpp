@@ -253,7 +253,7 @@ void MakeRandomScene(Random& random, ccl::Scene& target) {
   const float3 eye{random.Range(0.15f, 0.85f) * room.width, random.Range(0.5f, is_indoors ? room.height - 0.4f : 3),
                    room.depth - 0.15f};
   if (random.Chance(0.6f)) sight = places[random.Below(static_cast<int>(places.size()))];
-  SceneBuilder::PointCamera(target, eye, sight, random.LogRange(0.12f, 0.9f));
+  SceneBuilder::PointCamera(target, eye, sight, random.LogRange(0.08f, 0.6f));
 }
 
 }  // namespace oidn::training

@@ -1,16 +1,16 @@
 #include "Tape.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+
+#include "Activations.h"
 
 namespace oidn::training {
 namespace {
 
-using Vector = float __attribute__((vector_size(4 * kGroup), aligned(4), may_alias));
 using LoosePixel = float __attribute__((vector_size(16), aligned(4), may_alias));
 
-Vector& VectorAt(float* values) { return *reinterpret_cast<Vector*>(values); }
-const Vector& VectorAt(const float* values) { return *reinterpret_cast<const Vector*>(values); }
 LoosePixel& PixelAt(float* values) { return *reinterpret_cast<LoosePixel*>(values); }
 const LoosePixel& PixelAt(const float* values) { return *reinterpret_cast<const LoosePixel*>(values); }
 
@@ -21,22 +21,10 @@ void ForEachPixel(const Node& node, const Function& function) {
   }
 }
 
-// Colours are compared on this scale, on which the network sees them as well.
-float CompressColor(float x) { return 0.25f * std::log2(1 + 16 * x); }
-float SlopeOfCompressColor(float x) { return 4 / (0.69314718f * (1 + 16 * x)); }
-
-// The slope of the absolute value, softened where nobody sees an error.
-float Sign(float x) {
-  constexpr float kVisible = 0.002f;
-  return std::clamp(x / kVisible, -1.0f, 1.0f);
-}
-
-float Sigmoid(float x) { return 1 / (1 + std::exp(-x)); }
-
-// Where the advice for a pixel begins. A vector of features speaks for one pixel or, at full size, for 2 x 2.
-std::size_t AdviceIndex(const Node& advice, const Node& picture, int x, int y) {
-  const int block = picture.width / advice.width;
-  return advice.Index(x / block, y / block) + (y % block * block + x % block) * kAdvice;
+// Where the logits of a pixel begin. A vector of features speaks for one pixel or, at full size, for 2 x 2.
+std::size_t LogitIndex(const Node& logits, const Node& picture, int x, int y) {
+  const int block = picture.width / logits.width;
+  return logits.Index(x / block, y / block) + (y % block * block + x % block) * kLogits;
 }
 
 // The four pixels of a picture of half the size between which this one lies, with their weights.
@@ -50,57 +38,74 @@ void ForEachCoarsePixel(const Node& coarse, int x, int y, const Function& functi
   }
 }
 
-void RunConvolution(const Node& input, const Layer& layer, bool is_backward, bool cut_negative, int y, float* output) {
+void RunConvolution(const Node& input, const Layer& layer, bool is_backward, bool relu, int y, float* output) {
   std::array<const float*, 9> inputs;
-  const int radius = layer.size / 2, sign = is_backward ? -1 : 1;
+  const int radius = layer.size / 2;
   for (int tap = 0; tap < layer.size * layer.size; ++tap) {
     const int dx = tap % layer.size - radius, dy = tap / layer.size - radius;
-    inputs[tap] = input.At(sign * dx, y + sign * dy);
+    inputs[tap] = is_backward ? input.GradientAt(-dx, y - dy) : input.At(dx, y + dy);
   }
   GetKernels().convolve({.num_taps = layer.size * layer.size,
                          .inputs = inputs.data(),
                          .in_channels = layer.in_channels,
                          .weights = layer.weights,
                          .bias = layer.bias,
-                         .cut_negative = cut_negative,
+                         .relu = relu,
                          .output = output,
                          .out_channels = layer.out_channels,
                          .width = input.width});
 }
 
-// Adds the slopes of a layer's weights: inputs times the slopes of the outputs that they led to.
-void AddWeightSlopes(const Node& input, const Node& output_slopes, const Layer& layer, float* weights, float* bias) {
+// The gradients of a layer's weights: its inputs times the gradients of the outputs that they led to.
+template <int kGroups>
+void AddWeightGradients(const Node& input, const Node& output, const Layer& layer, float* weights) {
+  constexpr int kInputs = 8;
+  // So many rows stay in the cache while all weights go over them.
+  constexpr int kRows = 4;
   const int radius = layer.size / 2, in = layer.in_channels, out = layer.out_channels;
-  for (int tap = 0; tap < layer.size * layer.size; ++tap) {
-    for (int channel = 0; channel < out; channel += kGroup) {
-      for (int first = 0; first < in; first += kGroup) {
-        Vector sums[kGroup] = {};
-        for (int y = 0; y < input.height; ++y) {
-          const float* value = input.At(tap % layer.size - radius, y + tap / layer.size - radius) + first;
-          const float* slope = output_slopes.At(0, y) + channel;
-          for (int x = 0; x < input.width; ++x, value += in, slope += out) {
-            const Vector slopes = VectorAt(slope);
-#pragma GCC unroll 16
-            for (int i = 0; i < kGroup; ++i) sums[i] += value[i] * slopes;
+  for (int top = 0; top < input.height; top += kRows) {
+    for (int row = 0; row < layer.size * layer.size * in; row += kInputs) {
+      const int tap = row / in;
+      for (int channel = 0; channel < out; channel += kGroups * kGroup) {
+        Vector sums[kInputs * kGroups] = {};
+        for (int y = top; y < std::min(top + kRows, input.height); ++y) {
+          const float* value = input.At(tap % layer.size - radius, y + tap / layer.size - radius) + row % in;
+          const float* gradient = output.GradientAt(0, y) + channel;
+          for (int x = 0; x < input.width; ++x, value += in, gradient += out) {
+#pragma GCC unroll 24
+            for (int i = 0; i < kInputs * kGroups; ++i) {
+              sums[i] += value[i / kGroups] * VectorAt(gradient + i % kGroups * kGroup);
+            }
           }
         }
-        for (int i = 0; i < kGroup; ++i) {
-          VectorAt(weights + (static_cast<std::ptrdiff_t>(tap) * in + first + i) * out + channel) += sums[i];
+#pragma GCC unroll 24
+        for (int i = 0; i < kInputs * kGroups; ++i) {
+          VectorAt(weights + (row + i / kGroups) * out + channel + i % kGroups * kGroup) += sums[i];
         }
       }
     }
   }
-  ForEachPixel(output_slopes, [&](int x, int y) {
-    for (int c = 0; c < out; c += kGroup) VectorAt(bias + c) += VectorAt(output_slopes.At(x, y) + c);
+}
+
+void AddWeightGradients(const Node& input, const Node& output, const Layer& layer, float* weights, float* bias) {
+  if (layer.out_channels % (3 * kGroup) == 0) {
+    AddWeightGradients<3>(input, output, layer, weights);
+  } else if (layer.out_channels % (2 * kGroup) == 0) {
+    AddWeightGradients<2>(input, output, layer, weights);
+  } else {
+    AddWeightGradients<1>(input, output, layer, weights);
+  }
+  ForEachPixel(output, [&](int x, int y) {
+    for (int c = 0; c < layer.out_channels; c += kGroup) VectorAt(bias + c) += VectorAt(output.GradientAt(x, y) + c);
   });
 }
 
-// The layer that carries slopes from its outputs to its inputs.
-struct TurnedLayer {
+// The layer that carries gradients from its outputs to its inputs.
+struct TransposedLayer {
   std::vector<float> weights, bias;
   Layer layer;
 
-  explicit TurnedLayer(const Layer& original)
+  explicit TransposedLayer(const Layer& original)
       : weights(static_cast<std::size_t>(original.size) * original.size * original.in_channels * original.out_channels),
         bias(original.in_channels),
         layer{original.out_channels, original.in_channels, original.size, weights.data(), bias.data()} {
@@ -115,143 +120,136 @@ struct TurnedLayer {
 
 }  // namespace
 
-float Tape::Learn(const Node& noisy, const Node& clean) {
+Node& Tape::Forward(const Node& noisy) {
   // The same steps as in RunNetwork.
-  std::vector<Node*> seen;
-  for (const auto& [first, second] : weights_.down) {
-    Node& input = seen.empty() ? Describe(noisy) : Shrink(*seen.back());
-    seen.push_back(&Convolve(Convolve(input, first, true), second, true));
+  std::vector<Node*> features;
+  for (const auto& [first, second] : weights_.encoder) {
+    Node& input = features.empty() ? EncodeInput(noisy) : Downsample(*features.back());
+    features.push_back(&Convolve(Convolve(input, first, true), second, true));
   }
   for (int scale = 2; scale >= 0; --scale) {
-    const auto& [first, second] = weights_.up[2 - scale];
-    seen[scale] = &Convolve(Convolve(Join(*seen[scale + 1], *seen[scale]), first, true), second, true);
+    const auto& [first, second] = weights_.decoder[2 - scale];
+    features[scale] =
+        &Convolve(Convolve(Concatenate(*features[scale + 1], *features[scale]), first, true), second, true);
   }
 
-  std::vector<Node*> pictures{&ApplyTrust(noisy, Convolve(*seen[0], weights_.trust, false))};
+  std::vector<Node*> pictures{&ApplyConfidence(noisy, Convolve(*features[0], weights_.confidence_head, false))};
   for (int scale = 1; scale < 5; ++scale) {
     RepeatEdges(*pictures.back());
-    pictures.push_back(&Shrink(*pictures.back()));
+    pictures.push_back(&Downsample(*pictures.back()));
   }
   RepeatEdges(*pictures.back());
 
-  std::vector<Node*> targets{&Add(clean.width, clean.height, 4)};
-  targets[0]->values = clean.values;
-  for (int scale = 1; scale < 5; ++scale) targets.push_back(&Shrink(*targets.back()));
-
-  // Every scale is compared, the result most.
-  float loss = 0;
   Node* result = nullptr;
   for (int scale = 4; scale >= 0; --scale) {
-    Node& advice = Convolve(*seen[std::max(scale - 1, 0)], weights_.advice[scale], false);
-    Node& fine = Average(*pictures[scale], advice);
-    result = result ? &TakeOver(fine, *result, advice) : &fine;
-    loss += Compare(*result, fine, *targets[scale], 0.15f);
+    Node& logits = Convolve(*features[std::max(scale - 1, 0)], weights_.kernel_heads[scale], false);
+    Node& fine = ApplyGain(Filter(*pictures[scale], logits), logits);
+    result = result ? &BlendScales(fine, *result, logits) : &fine;
   }
-  Node& trusted = TrustAll(*result);
-  Node& smooth = Average(trusted, Convolve(*seen[0], weights_.smoothing, false));
-  loss += Compare(smooth, trusted, *targets[0], 1);
-
-  for (auto step = steps_back_.rbegin(); step != steps_back_.rend(); ++step) (*step)();
-  return loss;
+  Node& logits = Convolve(*features[0], weights_.output_head, false);
+  return BlendWithNoisy(Filter(ResetConfidence(*result), logits), noisy, logits);
 }
 
-Node& Tape::Describe(const Node& picture) {
-  Node& output = Add(picture.width / 2, picture.height / 2, kSeenChannels);
+void Tape::Backward() {
+  for (auto step = backward_steps_.rbegin(); step != backward_steps_.rend(); ++step) (*step)();
+}
+
+Node& Tape::EncodeInput(const Node& picture) {
+  Node& output = Add(picture.width / 2, picture.height / 2, kInputChannels);
   const auto at = [&](int x, int y) { return Pixel(PixelAt(picture.At(x, y))); };
   ForEachPixel(output, [&](int x, int y) {
-    DescribePixels({at(2 * x, 2 * y), at(2 * x + 1, 2 * y), at(2 * x, 2 * y + 1), at(2 * x + 1, 2 * y + 1)},
-                   output.At(x, y));
+    EncodePixels({at(2 * x, 2 * y), at(2 * x + 1, 2 * y), at(2 * x, 2 * y + 1), at(2 * x + 1, 2 * y + 1)},
+                 output.At(x, y));
   });
   return output;
 }
 
-Node& Tape::Convolve(Node& input, const Layer& layer, bool cut_negative) {
+Node& Tape::Convolve(Node& input, const Layer& layer, bool relu) {
   Node& output = Add(input.width, input.height, layer.out_channels);
-  for (int y = 0; y < input.height; ++y) RunConvolution(input, layer, false, cut_negative, y, output.At(0, y));
+  for (int y = 0; y < input.height; ++y) RunConvolution(input, layer, false, relu, y, output.At(0, y));
 
-  steps_back_.push_back([this, &input, &output, layer, cut_negative] {
-    Node slopes(output.width, output.height, output.channels);
-    slopes.values = output.slopes;
-    if (cut_negative) {
-      for (std::size_t i = 0; i < slopes.values.size(); ++i) {
-        if (output.values[i] <= 0) slopes.values[i] = 0;
+  backward_steps_.push_back([this, &input, &output, layer, relu] {
+    if (relu) {
+      for (std::size_t i = 0; i < output.values.size(); ++i) {
+        output.gradients[i] = output.values[i] > 0 ? output.gradients[i] : 0;
       }
     }
-    AddWeightSlopes(input, slopes, layer, weight_slopes_ + (layer.weights - values_),
-                    weight_slopes_ + (layer.bias - values_));
+    AddWeightGradients(input, output, layer, weight_gradients_ + (layer.weights - values_),
+                       weight_gradients_ + (layer.bias - values_));
+    if (&input == &nodes_.front()) return;  // nothing that is learned comes before the input
 
-    const TurnedLayer turned(layer);
+    const TransposedLayer transposed(layer);
     std::vector<float> row(static_cast<std::size_t>(input.width) * input.channels);
     for (int y = 0; y < input.height; ++y) {
-      RunConvolution(slopes, turned.layer, true, false, y, row.data());
-      float* target = input.SlopeAt(0, y);
+      RunConvolution(output, transposed.layer, true, false, y, row.data());
+      float* target = input.GradientAt(0, y);
       for (std::size_t i = 0; i < row.size(); ++i) target[i] += row[i];
     }
   });
   return output;
 }
 
-Node& Tape::Shrink(Node& input) {
+Node& Tape::Downsample(Node& input) {
   Node& output = Add(input.width / 2, input.height / 2, input.channels);
   const int n = input.channels;
   ForEachPixel(output, [&](int x, int y) {
     const float *a = input.At(2 * x, 2 * y), *b = input.At(2 * x, 2 * y + 1);
     for (int c = 0; c < n; ++c) output.At(x, y)[c] = 0.25f * (a[c] + a[c + n] + b[c] + b[c + n]);
   });
-  steps_back_.push_back([&input, &output, n] {
+  backward_steps_.push_back([&input, &output, n] {
     ForEachPixel(input, [&](int x, int y) {
-      const float* slopes = output.SlopeAt(x / 2, y / 2);
-      for (int c = 0; c < n; ++c) input.SlopeAt(x, y)[c] += 0.25f * slopes[c];
+      const float* gradients = output.GradientAt(x / 2, y / 2);
+      for (int c = 0; c < n; ++c) input.GradientAt(x, y)[c] += 0.25f * gradients[c];
     });
   });
   return output;
 }
 
-Node& Tape::Join(Node& coarse, Node& fine) {
+Node& Tape::Concatenate(Node& coarse, Node& fine) {
   Node& output = Add(fine.width, fine.height, coarse.channels + fine.channels);
   ForEachPixel(output, [&](int x, int y) {
     float* rest = std::copy_n(coarse.At(x / 2, y / 2), coarse.channels, output.At(x, y));
     std::copy_n(fine.At(x, y), fine.channels, rest);
   });
-  steps_back_.push_back([&coarse, &fine, &output] {
+  backward_steps_.push_back([&coarse, &fine, &output] {
     ForEachPixel(output, [&](int x, int y) {
-      const float* slopes = output.SlopeAt(x, y);
-      for (int c = 0; c < coarse.channels; ++c) coarse.SlopeAt(x / 2, y / 2)[c] += *slopes++;
-      for (int c = 0; c < fine.channels; ++c) fine.SlopeAt(x, y)[c] += *slopes++;
+      const float* gradients = output.GradientAt(x, y);
+      for (int c = 0; c < coarse.channels; ++c) coarse.GradientAt(x / 2, y / 2)[c] += *gradients++;
+      for (int c = 0; c < fine.channels; ++c) fine.GradientAt(x, y)[c] += *gradients++;
     });
   });
   return output;
 }
 
-Node& Tape::ApplyTrust(const Node& noisy, Node& trust) {
+Node& Tape::ApplyConfidence(const Node& noisy, Node& confidence) {
   Node& output = Add(noisy.width, noisy.height, 4);
   const auto index = [](int x, int y) { return y % 2 * 2 + x % 2; };
   ForEachPixel(output, [&](int x, int y) {
-    const float share = Sigmoid(trust.At(x / 2, y / 2)[index(x, y)] + 2) + 1e-6f;
+    const float share = Confidence(confidence.At(x / 2, y / 2)[index(x, y)]);
     for (int c = 0; c < 3; ++c) output.At(x, y)[c] = noisy.At(x, y)[c] * share;
     output.At(x, y)[3] = share;
   });
-  steps_back_.push_back([&noisy, &trust, &output, index] {
+  backward_steps_.push_back([&noisy, &confidence, &output, index] {
     ForEachPixel(output, [&](int x, int y) {
-      const float* slopes = output.SlopeAt(x, y);
-      float slope = slopes[3];
-      for (int c = 0; c < 3; ++c) slope += slopes[c] * noisy.At(x, y)[c];
+      const float* gradients = output.GradientAt(x, y);
+      float gradient = gradients[3];
+      for (int c = 0; c < 3; ++c) gradient += gradients[c] * noisy.At(x, y)[c];
       const float share = output.At(x, y)[3];
-      trust.SlopeAt(x / 2, y / 2)[index(x, y)] += slope * share * (1 - share);
+      confidence.GradientAt(x / 2, y / 2)[index(x, y)] += gradient * share * (1 - share);
     });
   });
   return output;
 }
 
-Node& Tape::TrustAll(Node& picture) {
+Node& Tape::ResetConfidence(Node& picture) {
   Node& output = Add(picture.width, picture.height, 4);
   ForEachPixel(picture, [&](int x, int y) {
     std::copy_n(picture.At(x, y), 3, output.At(x, y));
     output.At(x, y)[3] = 1;
   });
-  steps_back_.push_back([&picture, &output] {
+  backward_steps_.push_back([&picture, &output] {
     ForEachPixel(picture, [&](int x, int y) {
-      for (int c = 0; c < 3; ++c) picture.SlopeAt(x, y)[c] += output.SlopeAt(x, y)[c];
+      for (int c = 0; c < 3; ++c) picture.GradientAt(x, y)[c] += output.GradientAt(x, y)[c];
     });
   });
   RepeatEdges(output);
@@ -271,143 +269,127 @@ void Tape::RepeatEdges(Node& picture) {
   for_each_copy([&](std::size_t from, std::size_t to) {
     for (int c = 0; c < 4; ++c) picture.values[to + c] = picture.values[from + c];
   });
-  steps_back_.push_back([&picture, for_each_copy] {
+  backward_steps_.push_back([&picture, for_each_copy] {
     for_each_copy([&](std::size_t from, std::size_t to) {
-      for (int c = 0; c < 4; ++c) picture.slopes[from + c] += picture.slopes[to + c];
+      for (int c = 0; c < 4; ++c) picture.gradients[from + c] += picture.gradients[to + c];
     });
   });
 }
 
-Node& Tape::Average(Node& picture, Node& advice) {
+Node& Tape::Filter(Node& picture, Node& logits) {
   Node& output = Add(picture.width, picture.height, 4);
   // Of each pixel, for the way back.
-  std::vector<float> weights(static_cast<std::size_t>(picture.width) * picture.height * kAdvice);
+  std::vector<float> weights(static_cast<std::size_t>(picture.width) * picture.height * kLogits);
   std::vector<float> sums(static_cast<std::size_t>(picture.width) * picture.height);
   ForEachPixel(output, [&](int x, int y) {
-    const float* logits = &advice.values[AdviceIndex(advice, picture, x, y)];
+    const float* own = &logits.values[LogitIndex(logits, picture, x, y)];
     const std::size_t pixel = static_cast<std::size_t>(y) * picture.width + x;
-    float* weight = &weights[pixel * kAdvice];
+    float* weight = &weights[pixel * kLogits];
+    for (int first = 0; first < kLogits; first += kGroup) {
+      Vector values = VectorAt(own + first) - own[kWindowArea / 2];
+      Exponentiate(values);
+      VectorAt(weight + first) = values;
+    }
     LoosePixel sum{};
     for (int i = 0; i < kWindowArea; ++i) {
-      weight[i] = std::exp(std::clamp(logits[i] - logits[kWindowArea / 2], -30.0f, 30.0f));
       sum += weight[i] * PixelAt(picture.At(x + i % kWindow - kWindow / 2, y + i / kWindow - kWindow / 2));
     }
     sums[pixel] = sum[3];
-    sum *= 1 / sum[3];
-    sum[3] = std::max({sum[0], sum[1], sum[2]});
-    PixelAt(output.At(x, y)) = sum;
+    PixelAt(output.At(x, y)) = sum * (1 / sum[3]);
   });
 
-  steps_back_.push_back([&picture, &advice, &output, weights = std::move(weights), sums = std::move(sums)] {
+  backward_steps_.push_back([&picture, &logits, &output, weights = std::move(weights), sums = std::move(sums)] {
     ForEachPixel(output, [&](int x, int y) {
       const std::size_t pixel = static_cast<std::size_t>(y) * picture.width + x;
-      float* logit_slopes = &advice.slopes[AdviceIndex(advice, picture, x, y)];
-      LoosePixel slopes = PixelAt(output.SlopeAt(x, y)) * (1 / sums[pixel]);
+      float* logit_gradients = &logits.gradients[LogitIndex(logits, picture, x, y)];
+      LoosePixel gradients = PixelAt(output.GradientAt(x, y)) * (1 / sums[pixel]);
       const float* result = output.At(x, y);
-      slopes[3] = -(slopes[0] * result[0] + slopes[1] * result[1] + slopes[2] * result[2]);
+      gradients[3] = -(gradients[0] * result[0] + gradients[1] * result[1] + gradients[2] * result[2]);
+      const float* colors = picture.At(x - kWindow / 2, y - kWindow / 2);
+      float* color_gradients = picture.GradientAt(x - kWindow / 2, y - kWindow / 2);
+      const std::size_t row_size = picture.Index(0, 1) - picture.Index(0, 0);
+#pragma GCC unroll 25
       for (int i = 0; i < kWindowArea; ++i) {
-        const float weight = weights[pixel * kAdvice + i];
-        const int from_x = x + i % kWindow - kWindow / 2, from_y = y + i / kWindow - kWindow / 2;
-        const LoosePixel product = slopes * PixelAt(picture.At(from_x, from_y));
-        logit_slopes[i] += weight * (product[0] + product[1] + product[2] + product[3]);
-        PixelAt(picture.SlopeAt(from_x, from_y)) += weight * slopes;
+        const float weight = weights[pixel * kLogits + i];
+        const std::size_t offset = i / kWindow * row_size + i % kWindow * 4;
+        const LoosePixel product = gradients * PixelAt(colors + offset);
+        logit_gradients[i] += weight * (product[0] + product[1] + product[2] + product[3]);
+        PixelAt(color_gradients + offset) += weight * gradients;
       }
     });
   });
   return output;
 }
 
-Node& Tape::TakeOver(Node& fine, Node& coarse, Node& advice) {
-  Node& shrunk = Shrink(fine);
-  Node& output = Add(fine.width, fine.height, 4);
-  const auto share_index = [&fine, &advice](int x, int y) { return AdviceIndex(advice, fine, x, y) + kWindowArea; };
+Node& Tape::ApplyGain(Node& picture, Node& logits) {
+  Node& output = Add(picture.width, picture.height, 4);
   ForEachPixel(output, [&](int x, int y) {
-    const float share = Sigmoid(advice.values[share_index(x, y)]);
+    const std::size_t index = LogitIndex(logits, picture, x, y) + kGainLogits;
+    for (int c = 0; c < 3; ++c) output.At(x, y)[c] = Gain(logits.values[index + c]) * picture.At(x, y)[c];
+  });
+  backward_steps_.push_back([&picture, &logits, &output] {
+    ForEachPixel(output, [&](int x, int y) {
+      const std::size_t index = LogitIndex(logits, picture, x, y) + kGainLogits;
+      for (int c = 0; c < 3; ++c) {
+        const float gradient = output.GradientAt(x, y)[c], gain = Gain(logits.values[index + c]);
+        picture.GradientAt(x, y)[c] += gradient * gain;
+        if (std::abs(gain - 1) < kMaxGainChange)
+          logits.gradients[index + c] += gradient * kGainSlope * picture.At(x, y)[c];
+      }
+    });
+  });
+  return output;
+}
+
+Node& Tape::BlendScales(Node& fine, Node& coarse, Node& logits) {
+  Node& downsampled = Downsample(fine);
+  Node& output = Add(fine.width, fine.height, 4);
+  const auto share_index = [&fine, &logits](int x, int y) { return LogitIndex(logits, fine, x, y) + kBlendLogit; };
+  ForEachPixel(output, [&](int x, int y) {
+    const float share = Sigmoid(logits.values[share_index(x, y)]);
     LoosePixel result = PixelAt(fine.At(x, y));
     ForEachCoarsePixel(coarse, x, y, [&](int cx, int cy, float weight) {
-      const LoosePixel added = PixelAt(coarse.At(cx, cy)), removed = PixelAt(shrunk.At(cx, cy));
-      LoosePixel change = added - removed;
-      change[3] = added[3] + removed[3];
-      result += share * weight * change;
+      result += share * weight * (PixelAt(coarse.At(cx, cy)) - PixelAt(downsampled.At(cx, cy)));
     });
     PixelAt(output.At(x, y)) = result;
   });
 
-  steps_back_.push_back([&fine, &coarse, &shrunk, &advice, &output, share_index] {
+  backward_steps_.push_back([&fine, &coarse, &downsampled, &logits, &output, share_index] {
     ForEachPixel(output, [&](int x, int y) {
-      const float share = Sigmoid(advice.values[share_index(x, y)]);
-      LoosePixel slopes = PixelAt(output.SlopeAt(x, y));
-      slopes[3] = 0;
-      PixelAt(fine.SlopeAt(x, y)) += slopes;
-      float share_slope = 0;
+      const float share = Sigmoid(logits.values[share_index(x, y)]);
+      LoosePixel gradients = PixelAt(output.GradientAt(x, y));
+      gradients[3] = 0;
+      PixelAt(fine.GradientAt(x, y)) += gradients;
+      float share_gradient = 0;
       ForEachCoarsePixel(coarse, x, y, [&](int cx, int cy, float weight) {
-        const LoosePixel change = slopes * weight * (PixelAt(coarse.At(cx, cy)) - PixelAt(shrunk.At(cx, cy)));
-        share_slope += change[0] + change[1] + change[2];
-        PixelAt(coarse.SlopeAt(cx, cy)) += share * weight * slopes;
-        PixelAt(shrunk.SlopeAt(cx, cy)) -= share * weight * slopes;
+        const LoosePixel change = gradients * weight * (PixelAt(coarse.At(cx, cy)) - PixelAt(downsampled.At(cx, cy)));
+        share_gradient += change[0] + change[1] + change[2];
+        PixelAt(coarse.GradientAt(cx, cy)) += share * weight * gradients;
+        PixelAt(downsampled.GradientAt(cx, cy)) -= share * weight * gradients;
       });
-      advice.slopes[share_index(x, y)] += share_slope * share * (1 - share);
+      logits.gradients[share_index(x, y)] += share_gradient * share * (1 - share);
     });
   });
   return output;
 }
 
-float Tape::Compare(Node& result, const Node& average, const Node& clean, float weight) {
-  const int width = result.width, height = result.height;
-  const auto index = [width](int x, int y) { return (static_cast<std::size_t>(y) * width + x) * 3; };
-  std::vector<float> errors(index(0, height)), slopes(errors.size());
-  ForEachPixel(result, [&](int x, int y) {
-    for (int c = 0; c < 3; ++c) {
-      errors[index(x, y) + c] = CompressColor(std::max(result.At(x, y)[c], 0.0f)) - CompressColor(clean.At(x, y)[c]);
-    }
+Node& Tape::BlendWithNoisy(Node& filtered, const Node& noisy, Node& logits) {
+  Node& output = Add(noisy.width, noisy.height, 4);
+  ForEachPixel(output, [&](int x, int y) {
+    const float share = NoisyShare(logits.values[LogitIndex(logits, noisy, x, y) + kBlendLogit]);
+    PixelAt(output.At(x, y)) = (1 - share) * PixelAt(filtered.At(x, y)) + share * PixelAt(noisy.At(x, y));
   });
-
-  const float per_value = weight / static_cast<float>(errors.size());
-  float loss = 0;
-  // Noise that is left shows in single pixels and as steps between them, ...
-  for (std::size_t i = 0; i < errors.size(); ++i) {
-    loss += per_value * std::abs(errors[i]);
-    slopes[i] += Sign(errors[i]);
-  }
-  constexpr float kStepWeight = 0.5f;
-  const auto compare_step = [&](std::size_t from, std::size_t to) {
-    for (int c = 0; c < 3; ++c) {
-      const float step = errors[to + c] - errors[from + c], slope = kStepWeight * Sign(step);
-      loss += per_value * slope * step;
-      slopes[to + c] += slope;
-      slopes[from + c] -= slope;
-    }
-  };
-  ForEachPixel(result, [&](int x, int y) {
-    if (x > 0) compare_step(index(x - 1, y), index(x, y));
-    if (y > 0) compare_step(index(x, y - 1), index(x, y));
+  backward_steps_.push_back([&filtered, &noisy, &logits, &output] {
+    ForEachPixel(output, [&](int x, int y) {
+      const std::size_t index = LogitIndex(logits, noisy, x, y) + kBlendLogit;
+      const float share = NoisyShare(logits.values[index]);
+      const LoosePixel gradients = (1 - share) * PixelAt(output.GradientAt(x, y));
+      PixelAt(filtered.GradientAt(x, y)) += gradients;
+      const LoosePixel product = gradients * (PixelAt(noisy.At(x, y)) - PixelAt(filtered.At(x, y)));
+      logits.gradients[index] += share * (product[0] + product[1] + product[2]);
+    });
   });
-  // ... blotches in the mean of blocks, and the more the larger they are.
-  for (const int block : {2, 4, 8, 16}) {
-    if (width % block != 0 || height % block != 0) break;
-    for (int top = 0; top < height; top += block) {
-      for (int left = 0; left < width; left += block) {
-        for (int c = 0; c < 3; ++c) {
-          float sum = 0;
-          for (int i = 0; i < block * block; ++i) sum += errors[index(left + i % block, top + i / block) + c];
-          constexpr float kBlockWeight = 0.5f;
-          const float slope = kBlockWeight * Sign(sum / static_cast<float>(block * block));
-          loss += per_value * slope * sum;
-          for (int i = 0; i < block * block; ++i) slopes[index(left + i % block, top + i / block) + c] += slope;
-        }
-      }
-    }
-  }
-
-  ForEachPixel(result, [&](int x, int y) {
-    const float* value = result.At(x, y);
-    for (int c = 0; c < 3; ++c) {
-      // Where large terms cancel, the true slope would throw training off its way.
-      const float brightness = std::max({std::abs(value[c]), average.At(x, y)[c], 0.1f * value[3]});
-      result.SlopeAt(x, y)[c] += per_value * slopes[index(x, y) + c] * SlopeOfCompressColor(brightness);
-    }
-  });
-  return loss;
+  return output;
 }
 
 }  // namespace oidn::training

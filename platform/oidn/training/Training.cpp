@@ -1,9 +1,10 @@
-// Trains the denoiser's network on random scenes:
+// Trains the denoiser's network on renders of random scenes and on collages:
 //   denoiser_training render VIEWS MINUTES [THREADS]
 //   denoiser_training train WEIGHTS VIEWS MINUTES [THREADS]
 // The first adds renders to the file VIEWS. WEIGHTS is a file of half floats, weights.bin for example; if it exists,
 // training goes on from there.
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
@@ -14,6 +15,7 @@
 #include <iterator>
 #include <memory>
 #include <mutex>
+#include <numeric>
 #include <random>
 #include <stdexcept>
 #include <string>
@@ -22,14 +24,18 @@
 
 #include "Examples.h"
 #include "Half.h"
+#include "Loss.h"
 #include "Optimizer.h"
+#include "SimulatedNoise.h"
 #include "Tape.h"
 #include "View.h"
 
 namespace oidn::training {
 namespace {
 
-constexpr int kExamplesAtOnce = 6;
+constexpr int kBatchSize = 8;
+// The other examples are collages. Views are few, and the network would learn their noise by heart.
+constexpr float kRenderedShare = 0.15f;
 
 using Clock = std::chrono::steady_clock;
 
@@ -45,7 +51,7 @@ std::vector<float> ReadOrMakeWeights(const std::string& path) {
 
   std::mt19937 random(1);
   ForEachLayer(ArrangeWeights(values.data()), [&](const Layer& layer) {
-    // The last layers, which have no window, begin by advising the same for all pixels.
+    // He initialisation (He et al., 2015); the heads begin by predicting the same for all pixels.
     const auto num_inputs = static_cast<float>(layer.in_channels * layer.size * layer.size);
     std::normal_distribution<float> distribution(0, layer.size == 1 ? 0.01f : std::sqrt(2 / num_inputs));
     const std::ptrdiff_t begin = layer.weights - values.data(), end = layer.bias - values.data();
@@ -89,23 +95,57 @@ void RenderViews(const std::string& path, int num_threads, Clock::time_point end
   std::printf("%d views\n", num_views);
 }
 
-// Views with what they show.
-struct Lesson {
-  View view;
-  CleanView clean;
-};
-
-std::vector<Lesson> ReadLessons(const std::string& path, int num_threads) {
-  std::vector<Lesson> lessons(std::filesystem::file_size(path) / sizeof(View));
-  std::ifstream file(path, std::ios::binary);
-  for (Lesson& lesson : lessons) file.read(reinterpret_cast<char*>(&lesson.view), sizeof(View));
-  RunOnThreads(num_threads, [&](int thread) {
-    for (std::size_t i = thread; i < lessons.size(); i += num_threads) lessons[i].clean = RemoveNoise(lessons[i].view);
-  });
-  return lessons;
+std::vector<View> ReadViews(const std::string& path) {
+  std::vector<View> views(std::filesystem::file_size(path) / sizeof(View));
+  std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(views.data()), std::ssize(views) * sizeof(View));
+  if (views.empty()) throw std::runtime_error(path + " holds no views");
+  return views;
 }
 
-void Train(const std::vector<Lesson>& lessons, const std::string& path, int num_threads, Clock::time_point end) {
+// What one thread needs to find the gradients of batch after batch.
+class Worker {
+ public:
+  Worker(const std::vector<View>& views, std::uint64_t seed) : views_(views), random_(seed) {}
+
+  // Adds the gradients of a batch of examples and returns its loss.
+  float AddBatch(const std::vector<float>& values, std::vector<float>& sum) {
+    float loss = 0;
+    for (int i = 0; i < kBatchSize; ++i) {
+      const Example example = Augment(NextExample(), random_);
+      std::vector<float> gradients(values.size());
+      Tape tape(values.data(), gradients.data());
+      const float example_loss = ComputeLoss(tape.Forward(example.noisy), example.noisy, example.target);
+      tape.Backward();
+
+      // Gradient clipping keeps one wild example from outweighing the others.
+      const float norm = std::sqrt(std::transform_reduce(gradients.begin(), gradients.end(), gradients.begin(), 0.0f));
+      if (!std::isfinite(norm) || norm == 0) continue;
+      if (usual_norm_ == 0) usual_norm_ = norm;
+      const float clipped = std::min(norm, 2 * usual_norm_), scale = clipped / norm / kBatchSize;
+      usual_norm_ = std::lerp(usual_norm_, clipped, 0.02f);
+      for (std::size_t k = 0; k < sum.size(); ++k) sum[k] += scale * gradients[k];
+      loss += example_loss / kBatchSize;
+    }
+    return loss;
+  }
+
+ private:
+  Example NextExample() {
+    if (random_.Chance(kRenderedShare)) return SplitRenders(views_[random_.Below(std::ssize(views_))], random_);
+
+    // A collage serves a few times, in other light and with other noise.
+    Collage& collage = collages_[random_.Below(std::ssize(collages_))];
+    if (collage.empty() || random_.Chance(0.25f)) collage = PaintCollage(View::kSize, random_);
+    return SimulateRender(collage, random_);
+  }
+
+  const std::vector<View>& views_;
+  Random random_;
+  std::array<Collage, 100> collages_;
+  float usual_norm_ = 0;  // of an example's gradients
+};
+
+void Train(const std::vector<View>& views, const std::string& path, int num_threads, Clock::time_point end) {
   using Seconds = std::chrono::duration<float>;
   const Clock::time_point start = Clock::now();
   Optimizer optimizer(ReadOrMakeWeights(path));
@@ -114,25 +154,19 @@ void Train(const std::vector<Lesson>& lessons, const std::string& path, int num_
   double loss_since_report = 0;
   int steps_since_report = 0;
 
-  // Each thread works on examples of its own and changes the common weights when it is done with them.
+  // Asynchronous gradient descent: each thread works on a batch of its own and then changes the common weights.
   RunOnThreads(num_threads, [&](int thread) {
-    Random random(static_cast<std::uint64_t>(std::time(nullptr)) + thread);
+    Worker worker(views, static_cast<std::uint64_t>(std::time(nullptr)) + thread);
     while (Clock::now() < end) {
       std::vector<float> values = [&] {
         const std::lock_guard lock(mutex);
         return optimizer.GetValues();
       }();
-      std::vector<float> slopes(values.size());
-      float loss = 0;
-      for (int i = 0; i < kExamplesAtOnce; ++i) {
-        const Lesson& lesson = lessons[random.Below(static_cast<int>(lessons.size()))];
-        const Example example = MakeExample(lesson.view, lesson.clean, random);
-        loss += Tape(values.data(), slopes.data()).Learn(example.noisy, example.clean) / kExamplesAtOnce;
-      }
-      for (float& slope : slopes) slope /= kExamplesAtOnce;
+      std::vector<float> gradients(values.size());
+      const float loss = worker.AddBatch(values, gradients);
 
       const std::lock_guard lock(mutex);
-      optimizer.Step(slopes, Seconds(end - Clock::now()) / Seconds(end - start));
+      optimizer.Step(gradients, Seconds(end - Clock::now()) / Seconds(end - start));
       loss_since_report += loss;
       ++steps_since_report;
       if (Clock::now() - last_report < std::chrono::seconds(30)) continue;
@@ -169,8 +203,8 @@ int main(int argc, char** argv) {
   if (arguments[0] == "render") {
     RenderViews(arguments[1], num_threads, Clock::now() + time);
   } else {
-    const std::vector<Lesson> lessons = ReadLessons(arguments[2], num_threads);
-    std::printf("%zu views\n", lessons.size());
-    Train(lessons, arguments[1], num_threads, Clock::now() + time);
+    const std::vector<View> views = ReadViews(arguments[2]);
+    std::printf("%zu views\n", views.size());
+    Train(views, arguments[1], num_threads, Clock::now() + time);
   }
 }

@@ -91,7 +91,7 @@ float MeasureNoise(const View::Image& first, const View::Image& second) {
 void Expose(View& view) {
   double sum = 0;
   int num_lit = 0;
-  for (const auto& row : view.batches[View::kNumBatches - 1]) {
+  for (const auto& row : view.renders[0]) {
     for (const auto& color : row) {
       const float brightness = Brightness(color);
       if (brightness <= 1e-5f) continue;
@@ -100,8 +100,8 @@ void Expose(View& view) {
     }
   }
   const float exposure = 0.18f / static_cast<float>(std::exp(sum / num_lit));
-  std::uint16_t* values = &view.batches[0][0][0][0];
-  std::transform(values, values + sizeof(view.batches) / sizeof(*values), values,
+  std::uint16_t* values = &view.renders[0][0][0][0];
+  std::transform(values, values + sizeof(view.renders) / sizeof(*values), values,
                  [exposure](std::uint16_t value) { return FloatToHalf(exposure * HalfToFloat(value)); });
 }
 
@@ -119,18 +119,16 @@ bool RenderRandomView(std::uint64_t seed, View& view) {
   session.set_display_driver(std::move(driver));
   session.start();
 
-  constexpr float kMaxNoise = 0.55f;
-  for (int batch = 0; batch < View::kNumBatches; ++batch) {
-    Render(session, screen, View::kSamples[batch], batch, view.batches[batch]);
-    if (batch == 1 && MeasureNoise(view.batches[0], view.batches[1]) > kMaxNoise) return false;
+  // Each render has half the samples of the one before. Long renders are few, since they cost as much as many others.
+  const float length = random.Uniform();
+  const int longest = length < 0.02f ? 1024 : length < 0.15f ? 256 : 64;
+  constexpr float kMaxNoise = 0.7f;
+  for (int i = View::kNumRenders - 1; i >= 0; --i) {
+    view.samples[i] = std::max(longest >> i, 4);
+    Render(session, screen, view.samples[i], i, view.renders[i]);
+    if (i == View::kNumRenders - 2 && MeasureNoise(view.renders[i], view.renders[i + 1]) > kMaxNoise) return false;
   }
   Expose(view);
-
-  constexpr int kSurfaceSamples = 16;
-  session.scene->film->set("display_pass", static_cast<int>(ccl::PASS_DENOISING_ALBEDO));
-  Render(session, screen, kSurfaceSamples, 0, view.albedo);
-  session.scene->film->set("display_pass", static_cast<int>(ccl::PASS_NORMAL));
-  Render(session, screen, kSurfaceSamples, 0, view.normals);
   return true;
 }
 

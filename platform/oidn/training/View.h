@@ -7,16 +7,13 @@ namespace oidn::training {
 // Renders of one view of a random scene by the product's own path tracer, as half floats. Their middle tones lie where
 // the network expects them.
 struct View {
-  static constexpr int kSize = 128;
+  static constexpr int kSize = 96;
   using Image = std::uint16_t[kSize][kSize][3];
 
-  // Independent ones, with so many samples a pixel.
-  static constexpr int kNumBatches = 5;
-  static constexpr int kSamples[kNumBatches] = {4, 4, 8, 16, 32};
-  Image batches[kNumBatches];
-
-  // What the surfaces are like, without noise.
-  Image albedo, normals;
+  // They are independent of each other, so that each can be the target for the others. The longest comes first.
+  static constexpr int kNumRenders = 6;
+  int samples[kNumRenders];
+  Image renders[kNumRenders];
 };
 
 // False for scenes that are dark, or too noisy to learn from.

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Collage.h"
+#include "Examples.h"
+#include "Random.h"
+
+namespace oidn::training {
+
+// A collage of the size of a view, with the noise that a path tracer would leave in it after 4 to 32,000 samples. Its
+// target has none.
+Example SimulateRender(const Collage& collage, Random& random);
+
+}  // namespace oidn::training
