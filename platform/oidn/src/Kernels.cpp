@@ -5,7 +5,7 @@
 namespace oidn {
 
 namespace baseline {
-constexpr int kSums = 3;
+constexpr int kLanes = 4, kSums = 12, kMostPixels = 6;
 #include "Kernels.inl"
 }  // namespace baseline
 
@@ -23,14 +23,14 @@ constexpr int kSums = 3;
 
 BEGIN_TARGET("avx2,fma")
 namespace avx2 {
-constexpr int kSums = 6;
+constexpr int kLanes = 8, kSums = 12, kMostPixels = 6;
 #include "Kernels.inl"
 }  // namespace avx2
 END_TARGET
 
 BEGIN_TARGET("avx512f,avx512bw,avx512dq,avx512vl,fma")
 namespace avx512 {
-constexpr int kSums = 24;
+constexpr int kLanes = 16, kSums = 24, kMostPixels = 8;
 #include "Kernels.inl"
 }  // namespace avx512
 END_TARGET

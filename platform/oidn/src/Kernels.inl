@@ -1,15 +1,24 @@
-// Included once for each generation of processors, into a namespace of its own; kSums is how many sums of a group of
-// channels its registers hold.
+// Included once for each generation of processors, into a namespace of its own. Its registers have kLanes floats each
+// and room for kSums sums, which belong to at most kMostPixels pixels.
+
+// GCC keeps vectors that are wider than a register in memory.
+using Register = float __attribute__((vector_size(4 * kLanes)));
+typedef float LooseRegister __attribute__((vector_size(4 * kLanes), aligned(4), may_alias));
+
+static inline LooseRegister& RegisterAt(float* values) { return *reinterpret_cast<LooseRegister*>(values); }
+static inline const LooseRegister& RegisterAt(const float* values) {
+  return *reinterpret_cast<const LooseRegister*>(values);
+}
 
 // Loops over the sums must vanish, or these don't stay in registers.
 #define UNROLLED _Pragma("GCC unroll 16")
 
-// Each weight that is loaded serves kPixels pixels, each input kGroups groups of channels.
-template <int kPixels, int kGroups>
+// Each weight that is loaded serves kPixels pixels, each input kRegisters registers of channels.
+template <int kPixels, int kRegisters>
 static void ConvolveBlock(const ConvolutionRow& row, int channel, int x) {
-  Vector sums[kPixels][kGroups];
+  Register sums[kPixels][kRegisters];
   UNROLLED for (int i = 0; i < kPixels; ++i) {
-    UNROLLED for (int g = 0; g < kGroups; ++g) sums[i][g] = VectorAt(row.bias + channel + g * kGroup);
+    UNROLLED for (int g = 0; g < kRegisters; ++g) sums[i][g] = RegisterAt(row.bias + channel + g * kLanes);
   }
 
   const float* weights = row.weights + channel;
@@ -18,16 +27,17 @@ static void ConvolveBlock(const ConvolutionRow& row, int channel, int x) {
     const float* input = row.inputs[tap] + x * in_channels;
     for (const float* end = input + in_channels; input != end; ++input, weights += row.out_channels) {
       UNROLLED for (int i = 0; i < kPixels; ++i) {
-        UNROLLED for (int g = 0; g < kGroups; ++g) sums[i][g] += input[i * in_channels] * VectorAt(weights + g * kGroup);
+        UNROLLED for (int g = 0; g < kRegisters; ++g) sums[i][g] +=
+            input[i * in_channels] * RegisterAt(weights + g * kLanes);
       }
     }
   }
 
   float* output = row.output + static_cast<std::ptrdiff_t>(x) * row.out_channels + channel;
   UNROLLED for (int i = 0; i < kPixels; ++i) {
-    UNROLLED for (int g = 0; g < kGroups; ++g) {
-      if (row.relu) sums[i][g] = sums[i][g] > 0 ? sums[i][g] : Vector{};
-      VectorAt(output + i * row.out_channels + g * kGroup) = sums[i][g];
+    UNROLLED for (int g = 0; g < kRegisters; ++g) {
+      if (row.relu) sums[i][g] = sums[i][g] > 0 ? sums[i][g] : Register{};
+      RegisterAt(output + i * row.out_channels + g * kLanes) = sums[i][g];
     }
   }
 }
@@ -35,19 +45,19 @@ static void ConvolveBlock(const ConvolutionRow& row, int channel, int x) {
 // As many pixels at once as fit, from x on; returns where it ended.
 template <int kPixels>
 static int ConvolveFrom(const ConvolutionRow& row, int x) {
-  constexpr int kGroups = std::min(kSums / kPixels, 3);
+  constexpr int kRegisters = std::min(kSums / kPixels, 3);
   for (; x + kPixels <= row.width; x += kPixels) {
     for (int channel = 0; channel < row.out_channels;) {
-      const int groups_left = (row.out_channels - channel) / kGroup;
-      if (kGroups >= 3 && groups_left % 2 == 1 && groups_left >= 3) {
-        ConvolveBlock<kPixels, kGroups>(row, channel, x);
-        channel += 3 * kGroup;
-      } else if (kGroups >= 2 && groups_left >= 2) {
-        ConvolveBlock<kPixels, std::min(kGroups, 2)>(row, channel, x);
-        channel += 2 * kGroup;
+      const int registers_left = (row.out_channels - channel) / kLanes;
+      if (kRegisters >= 3 && registers_left % 2 == 1 && registers_left >= 3) {
+        ConvolveBlock<kPixels, kRegisters>(row, channel, x);
+        channel += 3 * kLanes;
+      } else if (kRegisters >= 2 && registers_left >= 2) {
+        ConvolveBlock<kPixels, std::min(kRegisters, 2)>(row, channel, x);
+        channel += 2 * kLanes;
       } else {
         ConvolveBlock<kPixels, 1>(row, channel, x);
-        channel += kGroup;
+        channel += kLanes;
       }
     }
   }
@@ -55,7 +65,7 @@ static int ConvolveFrom(const ConvolutionRow& row, int x) {
 }
 
 static void Convolve(const ConvolutionRow& row) {
-  ConvolveFrom<1>(row, ConvolveFrom<2>(row, ConvolveFrom<std::min(kSums, 8)>(row, 0)));
+  ConvolveFrom<1>(row, ConvolveFrom<2>(row, ConvolveFrom<kMostPixels>(row, 0)));
 }
 
 static void Filter(const FilterRow& row) {
