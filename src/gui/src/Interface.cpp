@@ -16,6 +16,7 @@
 #include "sokol_imgui.h"
 #include "style/DpiScale.h"
 #include "style/Style.h"
+#include "world/TakeRequest.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/images/ImageCache.h"
@@ -140,12 +141,11 @@ void Interface::BeginFrame(world::World& world) {
 // Returns whether the splash screen is on.
 bool Interface::UpdateSplash(world::World& world) {
   const Clock::time_point now = Clock::now();
-  if (const auto* request = world.ctx().find<world::ShowSplashScreen>()) {
+  if (const auto request = world::TakeRequest<world::ShowSplashScreen>(world)) {
     splash_active_ = true;
     std::random_device random;
     splash_message_ = std::uniform_int_distribution(0)(random);
     splash_until_ = now + std::chrono::seconds(request->min_seconds);
-    world.ctx().erase<world::ShowSplashScreen>();
   } else if (world.ctx().erase<world::HideSplashScreen>()) {
     // A quick load asks for both at once, so the notice counts only from the frame after the start.
     splash_active_ = false;

@@ -17,6 +17,7 @@
 #include "viewport/RenderStatus.h"
 #include "viewport/ViewportDebugWindow.h"
 #include "world/Newest.h"
+#include "world/TakeRequest.h"
 #include "world/app/ViewportCamera.h"
 #include "world/rendering/Picking.h"
 #include "world/scene/Camera.h"
@@ -192,11 +193,9 @@ void ImViewport::HandlePick() {
 }
 
 void ImViewport::DrawInfoPickPopup() {
-  auto& context = world_.ctx();
-  if (context.get<world::PickMode>() == world::PickMode::Info) {
-    if (const auto* result = context.find<world::PickingResult>()) {
+  if (world_.ctx().get<world::PickMode>() == world::PickMode::Info) {
+    if (const auto result = world::TakeRequest<world::PickingResult>(world_)) {
       info_pick_display_.AddPickResult(*result);
-      context.erase<world::PickingResult>();
       info_pick_display_.Show();
     }
   }

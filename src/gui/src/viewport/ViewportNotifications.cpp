@@ -6,6 +6,7 @@
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
 #include "window/OpenLink.h"
+#include "world/TakeRequest.h"
 #include "world/World.h"
 
 namespace gui {
@@ -117,12 +118,11 @@ Drawn DrawNotification(world::World& world, const world::Notification& notificat
 }  // namespace
 
 void ViewportNotifications::TakeRequests(world::World& world) {
-  auto* requests = world.ctx().find<world::DisplayNotificationRequests>();
+  auto requests = world::TakeRequest<world::DisplayNotificationRequests>(world);
   if (!requests) return;
   for (world::Notification& notification : requests->notifications) {
     entries_.push_back({next_id_++, std::move(notification)});
   }
-  world.ctx().erase<world::DisplayNotificationRequests>();
 }
 
 void ViewportNotifications::Draw(world::World& world, const cgmath::Rectangle<float>& viewport) {
