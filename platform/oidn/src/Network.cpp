@@ -11,6 +11,7 @@
 #include "LargePages.h"
 #include "PixelFeatures.h"
 #include "Weights.h"
+#include "Whitening.h"
 
 namespace oidn {
 namespace {
@@ -85,15 +86,10 @@ FeatureMap Concatenate(const FeatureMap& coarse, const FeatureMap& fine) {
   return output;
 }
 
-// Space to depth: 2 x 2 pixels become one vector of features.
-FeatureMap EncodeInput(const Picture& picture) {
-  FeatureMap output(picture.Width() / 2, picture.Height() / 2, kInputChannels);
+FeatureMap EncodeInput(const Picture& sharpened, const Picture& noisy) {
+  FeatureMap output(noisy.Width() / 2, noisy.Height() / 2, kInputChannels);
   ForEachRow(output.Height(), [&](int y) {
-    for (int x = 0; x < output.Width(); ++x) {
-      const Pixel* below = picture.At(2 * x, 2 * y + 1);
-      const Pixel* above = picture.At(2 * x, 2 * y);
-      EncodePixels({above[0], above[1], below[0], below[1]}, output.At(x, y));
-    }
+    for (int x = 0; x < output.Width(); ++x) oidn::EncodeInput(sharpened, noisy, x, y, output.At(x, y));
   });
   return output;
 }
@@ -194,12 +190,15 @@ void BlendScales(Picture& fine, const Picture& coarse) {
 
 Picture RunNetwork(const Picture& noisy) {
   const Weights& weights = GetWeights();
+  const float spill = EstimateSpill(noisy);
+  Picture sharpened = noisy;
+  Sharpen(sharpened, spill);
 
   // The encoder looks at the picture on ever coarser scales, ...
   std::vector<FeatureMap> features;
   for (const auto& [first, second] : weights.encoder) {
-    features.push_back(
-        Convolve(Convolve(features.empty() ? EncodeInput(noisy) : Downsample(features.back()), first), second));
+    features.push_back(Convolve(
+        Convolve(features.empty() ? EncodeInput(sharpened, noisy) : Downsample(features.back()), first), second));
   }
   // ... and the decoder brings what was found back to the finer ones.
   for (int scale = 2; scale >= 0; --scale) {
@@ -207,7 +206,7 @@ Picture RunNetwork(const Picture& noisy) {
     features[scale] = Convolve(Convolve(Concatenate(features[scale + 1], features[scale]), first), second);
   }
 
-  std::vector<Picture> pictures{ApplyConfidence(noisy, features[0], weights.confidence_head)};
+  std::vector<Picture> pictures{ApplyConfidence(sharpened, features[0], weights.confidence_head)};
   for (int scale = 1; scale < 5; ++scale) pictures.push_back(Downsample(pictures.back()));
 
   // From the coarsest scale to full size; the finest features predict the kernels of two of them.
@@ -220,9 +219,11 @@ Picture RunNetwork(const Picture& noisy) {
 
   // A last filter smooths what the scales left over. Where the picture was clean already, it comes back as it was.
   ResetConfidence(result);
-  return Filter(result, features[0], weights.output_head, [&](int x, int y, const float* logits, Pixel& pixel) {
-    pixel += NoisyShare(logits[kBlendLogit]) * (*noisy.At(x, y) - pixel);
+  result = Filter(result, features[0], weights.output_head, [&](int x, int y, const float* logits, Pixel& pixel) {
+    pixel += NoisyShare(logits[kBlendLogit]) * (*sharpened.At(x, y) - pixel);
   });
+  Blur(result, spill);
+  return result;
 }
 
 }  // namespace oidn

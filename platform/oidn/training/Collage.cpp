@@ -1,7 +1,6 @@
 #include "Collage.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstddef>
 
@@ -15,16 +14,7 @@ using ccl::float2;
 using ccl::float3;
 using ccl::kPi;
 
-// Lengths are in points, of which a pixel has 2 x 2.
-struct Point {
-  float3 albedo;
-  float ambient = 1, direct = 1, visibility = 1, noisiness = 1;
-};
-
-struct Canvas {
-  int size;
-  std::vector<Point> points;
-};
+// Lengths are in points.
 
 float SmoothStep(float x) {
   x = std::clamp(0.5f + x, 0.0f, 1.0f);
@@ -51,7 +41,7 @@ struct Shape {
 
 // Calls function(point, local, distance) for the points in the shape and within a margin around it.
 template <typename Function>
-void ForEachPoint(Canvas& canvas, const Shape& shape, float margin, const Function& function) {
+void ForEachPoint(Collage& canvas, const Shape& shape, float margin, const Function& function) {
   const float length = shape.half.x + std::abs(shape.shear) * shape.half.y + margin;
   const float width = shape.half.y + std::abs(shape.bend) * length * length + margin;
   const float along_x = std::abs(shape.along.x), along_y = std::abs(shape.along.y);
@@ -101,7 +91,7 @@ Texture MakeSurface(Random& random, float plain) {
   return texture;
 }
 
-void PaintShape(Canvas& canvas, const Shape& shape, const Texture& texture, float noisiness, Random& random) {
+void PaintShape(Collage& canvas, const Shape& shape, const Texture& texture, float noisiness, Random& random) {
   const float thickness = std::min({shape.half.x, shape.half.y, 100.0f});
   // Ambient occlusion of what lies behind.
   const float occlusion = random.Chance(0.5f) ? random.Range(0, 0.6f) : 0;
@@ -122,7 +112,7 @@ void PaintShape(Canvas& canvas, const Shape& shape, const Texture& texture, floa
   const float2 spot_size = shape.half * random.LogRange(0.08f, 0.6f);
   const float foreshortening = random.LogRange(1, 3);
 
-  ForEachPoint(canvas, shape, margin, [&](Point& point, float2 p, float distance) {
+  ForEachPoint(canvas, shape, margin, [&](CollagePoint& point, float2 p, float distance) {
     const float nearness = 1 - std::max(distance, 0.0f) / margin;
     point.ambient *= 1 - occlusion * nearness * nearness * nearness;
     const float cover = std::clamp(0.5f - distance, 0.0f, 1.0f);
@@ -144,22 +134,22 @@ void PaintShape(Canvas& canvas, const Shape& shape, const Texture& texture, floa
 }
 
 // Its penumbra widens along it.
-void PaintShadow(Canvas& canvas, Random& random) {
+void PaintShadow(Collage& canvas, Random& random) {
   const Shape shape = random.Chance(0.5f)
                           ? MakeLargeShape(random, canvas.size)
                           : MakeShape(random, canvas.size, {random.LogRange(15, 200), random.LogRange(2, 40)});
   const float penumbra = random.LogRange(2, 50), widening = random.Range(0, 0.8f) / shape.half.x;
-  ForEachPoint(canvas, shape, penumbra, [&](Point& point, float2 p, float distance) {
+  ForEachPoint(canvas, shape, penumbra, [&](CollagePoint& point, float2 p, float distance) {
     point.visibility *= SmoothStep(distance / (penumbra * std::clamp(1 + widening * p.x, 0.2f, 2.0f)));
   });
 }
 
 // Light that falls off from a place.
-void PaintGlow(Canvas& canvas, Random& random) {
+void PaintGlow(Collage& canvas, Random& random) {
   const Shape shape = MakeShape(random, canvas.size, {1e4f, 1e4f});
   const float2 size{random.LogRange(20, 200), random.LogRange(20, 200)};
   const float ambient = random.Range(-0.4f, 0.8f), direct = random.LogRange(0.2f, 5);
-  ForEachPoint(canvas, shape, 0, [&](Point& point, float2 p, float) {
+  ForEachPoint(canvas, shape, 0, [&](CollagePoint& point, float2 p, float) {
     const float x = p.x / size.x, y = p.y / size.y, nearness = 1 / (1 + x * x + y * y);
     point.ambient *= 1 + ambient * nearness;
     point.direct *= (1 + direct * nearness) / (1 + 0.5f * direct);
@@ -167,7 +157,7 @@ void PaintGlow(Canvas& canvas, Random& random) {
 }
 
 // A wall, a bar, a row of books or slats, leaves, or a block.
-void PaintThing(Canvas& canvas, Random& random) {
+void PaintThing(Collage& canvas, Random& random) {
   Texture texture = MakeSurface(random, 0.7f);
   float noisiness = std::exp(0.5f * random.Normal());
   if (random.Chance(0.1f)) {
@@ -207,50 +197,13 @@ void PaintThing(Canvas& canvas, Random& random) {
   }
 }
 
-constexpr int kFilterSize = 6;
-using PixelFilter = std::array<float, kFilterSize>;
-
-// Mostly the product's default, a Gaussian of 0.625 pixels. People can choose others, and some edges fall between
-// pixels.
-PixelFilter PickPixelFilter(Random& random) {
-  const float kind = random.Uniform();
-  if (kind < 0.07f) return {0, 0, 1, 0, 0, 0};
-  if (kind < 0.17f) return {0, 0, 0.5f, 0.5f, 0, 0};
-  return {0.0405f, 0.1555f, 0.304f, 0.304f, 0.1555f, 0.0405f};
-}
-
-void Add(CollagePixel& sum, const CollagePixel& pixel, float weight) {
-  sum = {sum.ambient + pixel.ambient * weight, sum.direct + pixel.direct * weight,
-         sum.visibility + pixel.visibility * weight, sum.noisiness + pixel.noisiness * weight};
-}
-
-Collage ApplyPixelFilter(const Canvas& canvas, const PixelFilter& filter, int size) {
-  Collage rows(static_cast<std::size_t>(canvas.size) * size), pixels(static_cast<std::size_t>(size) * size);
-  for (int y = 0; y < canvas.size; ++y) {
-    for (int x = 0; x < size; ++x) {
-      for (int i = 0; i < kFilterSize; ++i) {
-        const Point& p = canvas.points[y * canvas.size + 2 * x + i];
-        Add(rows[y * size + x], {p.albedo * p.ambient, p.albedo * (p.direct * p.visibility), p.visibility, p.noisiness},
-            filter[i]);
-      }
-    }
-  }
-  for (int y = 0; y < size; ++y) {
-    for (int x = 0; x < size; ++x) {
-      for (int i = 0; i < kFilterSize; ++i) Add(pixels[y * size + x], rows[(2 * y + i) * size + x], filter[i]);
-    }
-  }
-  return pixels;
-}
-
 }  // namespace
 
 Collage PaintCollage(int size, Random& random) {
-  const int canvas_size = 2 * size + kFilterSize - 2;
-  Canvas canvas{canvas_size, std::vector<Point>(static_cast<std::size_t>(canvas_size) * canvas_size)};
+  Collage canvas{size, std::vector<CollagePoint>(static_cast<std::size_t>(size) * size)};
 
-  const auto side = static_cast<float>(canvas_size);
-  Shape background = MakeShape(random, canvas_size, {3 * side, 3 * side});
+  const auto side = static_cast<float>(size);
+  Shape background = MakeShape(random, size, {3 * side, 3 * side});
   background.bend = 0;
   PaintShape(canvas, background, MakeSurface(random, 0.55f), 1, random);
   for (int i = static_cast<int>(random.LogRange(3, 32)); i > 0; --i) {
@@ -259,7 +212,7 @@ Collage PaintCollage(int size, Random& random) {
   }
   if (random.Chance(0.5f)) PaintShadow(canvas, random);
   if (random.Chance(0.6f)) PaintGlow(canvas, random);
-  return ApplyPixelFilter(canvas, PickPixelFilter(random), size);
+  return canvas;
 }
 
 }  // namespace oidn::training

@@ -38,7 +38,7 @@ float ComputeLoss(Node& denoised, const Node& noisy, const Node& target) {
   });
   // The errors of a long render are small, and must not be drowned by those of short ones.
   const auto count = static_cast<float>(errors.size());
-  const float weight = 1 / (count * std::pow(std::sqrt(removed / count) + 0.002f, 1.3f));
+  const float weight = 1 / (count * std::pow(std::sqrt(removed / count) + 0.001f, 1.3f));
 
   // Blotches catch the eye more than their squared error says, so the means of blocks count too.
   float loss = 0;

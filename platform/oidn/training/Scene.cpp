@@ -240,20 +240,27 @@ void MakeRandomScene(Random& random, ccl::Scene& target) {
   for (int i = 0; i < num_lamps; ++i) AddLamp(scene, random, room, is_indoors ? room.height : random.Range(2, 5));
 
   std::vector<int> materials;
-  for (int i = 0; i < 5; ++i) materials.push_back(scene.AddMaterial(MakeRandomMaterial(random)));
-  std::vector<float3> places(4 + random.Below(14));
-  for (float3& at : places) {
-    const float size = random.LogRange(0.08f, 1);
-    at = {random.Range(0.1f, 0.9f) * room.width, random.Chance(0.6f) ? size / 2 : random.Range(0, room.height * 0.8f),
-          random.Range(0.05f, 0.7f) * room.depth};
+  for (int i = 0; i < 8; ++i) materials.push_back(scene.AddMaterial(MakeRandomMaterial(random)));
+  std::vector<float3> places;
+  for (int group = 5 + random.Below(12); group > 0; --group) {
+    // Smaller things lie around large ones, and on them.
+    const float size = random.LogRange(0.15f, 1);
+    const float3 at{random.Range(0.1f, 0.9f) * room.width,
+                    random.Chance(0.7f) ? size / 2 : random.Range(0, room.height * 0.8f),
+                    random.Range(0.03f, 0.7f) * room.depth};
+    places.push_back(at);
     AddThing(scene, random, at, size, materials);
+    for (int i = random.Below(5); i > 0; --i) {
+      AddThing(scene, random, at + RandomDirection(random) * (0.8f * size), size * random.LogRange(0.15f, 0.8f),
+               materials);
+    }
   }
   scene.Finish();
 
   const float3 eye{random.Range(0.15f, 0.85f) * room.width, random.Range(0.5f, is_indoors ? room.height - 0.4f : 3),
                    room.depth - 0.15f};
-  if (random.Chance(0.6f)) sight = places[random.Below(static_cast<int>(places.size()))];
-  SceneBuilder::PointCamera(target, eye, sight, random.LogRange(0.08f, 0.6f));
+  if (random.Chance(0.7f)) sight = places[random.Below(static_cast<int>(places.size()))];
+  SceneBuilder::PointCamera(target, eye, sight, random.LogRange(0.07f, 0.45f));
 }
 
 }  // namespace oidn::training

@@ -22,7 +22,7 @@ int NumCells(const Texture& texture) { return texture.scale > 0 ? 5 : 1; }
 // A piece of a texture, with opacity.
 class TextureLoader final : public ccl::ImageLoader {
  public:
-  static constexpr int kSize = 512;
+  static constexpr int kSize = 384;
 
   explicit TextureLoader(const Texture& texture) : texture_(texture) {}
 

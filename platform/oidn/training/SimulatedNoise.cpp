@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
+#include <vector>
 
 #include "util/math.h"
 
@@ -13,10 +15,13 @@ using ccl::float3;
 
 constexpr int kSize = View::kSize;
 
-// Light that only some of a pixel's paths find: a compound Poisson process.
+// Row by row, of a collage.
+using Points = std::vector<float3>;
+
+// Light that only some of a point's paths find: a compound Poisson process.
 struct Source {
   float3 color;
-  float hits;          // expected in a pixel
+  float hits;          // expected at a point
   float spread;        // of the brightness of a hit, relative to its mean
   float color_spread;  // of each of its channels
 
@@ -44,12 +49,42 @@ Source MakeSource(Random& random, float strength, float hits) {
 }
 
 // Light that hardly any path finds would make blotches if it were spread, so the target goes without it.
-void AddOutliers(Example& example, Random& random) {
-  const float brightness = random.LogRange(40, 400);
+void AddOutliers(Points& noisy, const Points& clean, Random& random) {
+  const float brightness = random.LogRange(100, 1500);
   for (int i = static_cast<int>(random.LogRange(1, 40)); i > 0; --i) {
-    const int x = random.Below(kSize), y = random.Below(kSize);
-    const float gain = brightness * random.Range(0.5f, 1.5f);
-    for (int c = 0; c < 3; ++c) example.noisy.At(x, y)[c] += gain * example.target.At(x, y)[c];
+    const int point = random.Below(std::ssize(clean));
+    noisy[point] += clean[point] * (brightness * random.Range(0.5f, 1.5f));
+  }
+}
+
+using PixelFilter = std::array<float, kFilterPoints>;
+
+// Mostly the product's default, a gaussian of 0.625 pixels. People can choose others.
+PixelFilter PickPixelFilter(Random& random) {
+  const float kind = random.Uniform();
+  if (kind < 0.04f) return {0, 0, 0, 1, 0, 0, 0, 0};  // edges fall between pixels
+  if (kind < 0.12f) return {0, 0, 0, 0.5f, 0.5f, 0, 0, 0};
+  const float deviation = 2 * (kind < 0.17f ? random.Range(0.35f, 0.625f) : 0.625f);
+  PixelFilter filter;
+  for (int i = 0; i < kFilterPoints; ++i) {
+    filter[i] = std::exp(-0.5f * ccl::sqr((static_cast<float>(i) - 0.5f * (kFilterPoints - 1)) / deviation));
+  }
+  const float sum = std::reduce(filter.begin(), filter.end());
+  for (float& weight : filter) weight /= sum;
+  return filter;
+}
+
+void Splat(const Points& points, const PixelFilter& filter, Node& picture) {
+  for (int y = 0; y < kSize; ++y) {
+    std::array<float3, kCollageSize> row{};
+    for (int i = 0; i < kFilterPoints; ++i) {
+      for (int x = 0; x < kCollageSize; ++x) row[x] += points[(2 * y + i) * kCollageSize + x] * filter[i];
+    }
+    for (int x = 0; x < kSize; ++x) {
+      float3 sum{};
+      for (int i = 0; i < kFilterPoints; ++i) sum += row[2 * x + i] * filter[i];
+      std::ranges::copy(std::array{sum.x, sum.y, sum.z}, picture.At(x, y));
+    }
   }
 }
 
@@ -68,46 +103,33 @@ void Expose(Example& example) {
 }  // namespace
 
 Example SimulateRender(const Collage& collage, Random& random) {
-  const float samples = random.Chance(0.72f) ? random.LogRange(8, 256) : random.LogRange(4, 32000);
+  // Of a point.
+  const float samples = 0.25f * (random.Chance(0.72f) ? random.LogRange(8, 256) : random.LogRange(4, 32000));
 
   // The ambient light has a part that most paths find, one that few do, and fireflies.
   const Source common = MakeSource(random, 1, samples * random.LogRange(0.15f, 6));
   const Source rare = MakeSource(random, random.LogRange(0.05f, 2), samples * random.LogRange(0.03f, 0.6f));
   const Source fireflies =
-      MakeSource(random, random.LogRange(0.003f, 0.6f), std::max(samples * random.LogRange(0.001f, 0.04f), 0.02f));
+      MakeSource(random, random.LogRange(0.003f, 0.6f), std::max(samples * random.LogRange(0.001f, 0.04f), 0.005f));
   const Source direct = MakeSource(random, random.LogRange(0.2f, 15), samples * random.LogRange(0.1f, 30));
   const float has_fireflies = random.Chance(0.7f) ? 1 : 0;
 
-  Example example;
-  for (int i = 0; i < kSize * kSize; ++i) {
-    const CollagePixel& pixel = collage[i];
-    const float hit_factor = 1 / (pixel.noisiness + 1e-6f);
-    const float3 target =
-        pixel.ambient * (common.color + rare.color + fireflies.color * has_fireflies) + pixel.direct * direct.color;
-    const float3 noisy = pixel.ambient * (common.Estimate(hit_factor, random) + rare.Estimate(hit_factor, random) +
-                                          fireflies.Estimate(hit_factor, random) * has_fireflies) +
-                         pixel.direct * direct.Estimate(hit_factor * (pixel.visibility + 1e-3f), random);
-    std::ranges::copy(std::array{target.x, target.y, target.z}, example.target.At(i % kSize, i / kSize));
-    std::ranges::copy(std::array{noisy.x, noisy.y, noisy.z}, example.noisy.At(i % kSize, i / kSize));
+  Points clean(collage.points.size()), noisy(clean.size());
+  for (std::size_t i = 0; i < clean.size(); ++i) {
+    const CollagePoint& point = collage.points[i];
+    const float hit_factor = 1 / (point.noisiness + 1e-6f);
+    const float3 shade = point.albedo * point.ambient, lit = point.albedo * (point.direct * point.visibility);
+    clean[i] = shade * (common.color + rare.color + fireflies.color * has_fireflies) + lit * direct.color;
+    noisy[i] = shade * (common.Estimate(hit_factor, random) + rare.Estimate(hit_factor, random) +
+                        fireflies.Estimate(hit_factor, random) * has_fireflies);
+    if (!is_zero(lit)) noisy[i] += lit * direct.Estimate(hit_factor * (point.visibility + 1e-3f), random);
   }
+  if (samples < 64 && random.Chance(0.12f)) AddOutliers(noisy, clean, random);
 
-  // The samples of a pixel are stratified, but not evenly spread around its middle: edges are ragged.
-  const float jitter = 0.5f * std::pow(samples, -0.7f);
-  for (int y = 0; y < kSize; ++y) {
-    for (int x = 0; x < kSize; ++x) {
-      const float *left = example.target.At(std::max(x - 1, 0), y),
-                  *right = example.target.At(std::min(x + 1, kSize - 1), y);
-      const float *up = example.target.At(x, std::max(y - 1, 0)),
-                  *down = example.target.At(x, std::min(y + 1, kSize - 1));
-      const float dx = jitter * random.Normal(), dy = jitter * random.Normal();
-      for (int c = 0; c < 3; ++c) {
-        const float change =
-            (dx * (right[c] - left[c]) + dy * (down[c] - up[c])) / (example.target.At(x, y)[c] + 1e-6f);
-        example.noisy.At(x, y)[c] *= 1 + std::clamp(change, -0.9f, 0.9f);
-      }
-    }
-  }
-  if (samples < 256 && random.Chance(0.12f)) AddOutliers(example, random);
+  Example example;
+  const PixelFilter filter = PickPixelFilter(random);
+  Splat(clean, filter, example.target);
+  Splat(noisy, filter, example.noisy);
   Expose(example);
   return example;
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Activations.h"
+#include "Whitening.h"
 
 namespace oidn::training {
 namespace {
@@ -19,6 +20,16 @@ void ForEachPixel(const Node& node, const Function& function) {
   for (int y = 0; y < node.height; ++y) {
     for (int x = 0; x < node.width; ++x) function(x, y);
   }
+}
+
+// Between the values or the gradients of a node of four channels and a picture.
+Picture ToPicture(const Node& node, const std::vector<float>& numbers) {
+  Picture picture(node.width, node.height);
+  ForEachPixel(node, [&](int x, int y) { *picture.At(x, y) = PixelAt(&numbers[node.Index(x, y)]); });
+  return picture;
+}
+void AddPicture(const Picture& picture, const Node& node, std::vector<float>& numbers) {
+  ForEachPixel(node, [&](int x, int y) { PixelAt(&numbers[node.Index(x, y)]) += *picture.At(x, y); });
 }
 
 // Where the logits of a pixel begin. A vector of features speaks for one pixel or, at full size, for 2 x 2.
@@ -122,9 +133,17 @@ struct TransposedLayer {
 
 Node& Tape::Forward(const Node& noisy) {
   // The same steps as in RunNetwork.
+  const Picture original = ToPicture(noisy, noisy.values);
+  const float spill = EstimateSpill(original);
+  Picture whitened = original;
+  Sharpen(whitened, spill);
+  Node& encoded = EncodeInput(whitened, original);
+  Node& sharpened = Add(noisy.width, noisy.height, 4);
+  AddPicture(whitened, sharpened, sharpened.values);
+
   std::vector<Node*> features;
   for (const auto& [first, second] : weights_.encoder) {
-    Node& input = features.empty() ? EncodeInput(noisy) : Downsample(*features.back());
+    Node& input = features.empty() ? encoded : Downsample(*features.back());
     features.push_back(&Convolve(Convolve(input, first, true), second, true));
   }
   for (int scale = 2; scale >= 0; --scale) {
@@ -133,7 +152,7 @@ Node& Tape::Forward(const Node& noisy) {
         &Convolve(Convolve(Concatenate(*features[scale + 1], *features[scale]), first, true), second, true);
   }
 
-  std::vector<Node*> pictures{&ApplyConfidence(noisy, Convolve(*features[0], weights_.confidence_head, false))};
+  std::vector<Node*> pictures{&ApplyConfidence(sharpened, Convolve(*features[0], weights_.confidence_head, false))};
   for (int scale = 1; scale < 5; ++scale) {
     RepeatEdges(*pictures.back());
     pictures.push_back(&Downsample(*pictures.back()));
@@ -147,20 +166,16 @@ Node& Tape::Forward(const Node& noisy) {
     result = result ? &BlendScales(fine, *result, logits) : &fine;
   }
   Node& logits = Convolve(*features[0], weights_.output_head, false);
-  return BlendWithNoisy(Filter(ResetConfidence(*result), logits), noisy, logits);
+  return Blur(BlendWithNoisy(Filter(ResetConfidence(*result), logits), sharpened, logits), spill);
 }
 
 void Tape::Backward() {
   for (auto step = backward_steps_.rbegin(); step != backward_steps_.rend(); ++step) (*step)();
 }
 
-Node& Tape::EncodeInput(const Node& picture) {
-  Node& output = Add(picture.width / 2, picture.height / 2, kInputChannels);
-  const auto at = [&](int x, int y) { return Pixel(PixelAt(picture.At(x, y))); };
-  ForEachPixel(output, [&](int x, int y) {
-    EncodePixels({at(2 * x, 2 * y), at(2 * x + 1, 2 * y), at(2 * x, 2 * y + 1), at(2 * x + 1, 2 * y + 1)},
-                 output.At(x, y));
-  });
+Node& Tape::EncodeInput(const Picture& sharpened, const Picture& noisy) {
+  Node& output = Add(noisy.Width() / 2, noisy.Height() / 2, kInputChannels);
+  ForEachPixel(output, [&](int x, int y) { oidn::EncodeInput(sharpened, noisy, x, y, output.At(x, y)); });
   return output;
 }
 
@@ -389,6 +404,19 @@ Node& Tape::BlendWithNoisy(Node& filtered, const Node& noisy, Node& logits) {
       logits.gradients[index] += share * (product[0] + product[1] + product[2]);
     });
   });
+  return output;
+}
+
+// The blur is symmetric, so gradients go back through the same.
+Node& Tape::Blur(Node& picture, float spill) {
+  Node& output = Add(picture.width, picture.height, 4);
+  const auto add_blurred = [&picture, spill](const std::vector<float>& from, std::vector<float>& to) {
+    Picture blurred = ToPicture(picture, from);
+    oidn::Blur(blurred, spill);
+    AddPicture(blurred, picture, to);
+  };
+  add_blurred(picture.values, output.values);
+  backward_steps_.push_back([&picture, &output, add_blurred] { add_blurred(output.gradients, picture.gradients); });
   return output;
 }
 

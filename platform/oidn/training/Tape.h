@@ -25,7 +25,7 @@ class Tape {
  private:
   Node& Add(int width, int height, int channels) { return nodes_.emplace_back(width, height, channels); }
 
-  Node& EncodeInput(const Node& picture);
+  Node& EncodeInput(const Picture& sharpened, const Picture& noisy);
   Node& Convolve(Node& input, const Layer& layer, bool relu);
   Node& Downsample(Node& input);
   Node& Concatenate(Node& coarse, Node& fine);
@@ -36,6 +36,7 @@ class Tape {
   Node& ResetConfidence(Node& picture);
   void RepeatEdges(Node& picture);
   Node& BlendWithNoisy(Node& filtered, const Node& noisy, Node& logits);
+  Node& Blur(Node& picture, float spill);
 
   const float* values_;
   float* weight_gradients_;

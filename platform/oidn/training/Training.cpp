@@ -3,6 +3,8 @@
 //   denoiser_training train WEIGHTS VIEWS MINUTES [THREADS]
 // The first adds renders to the file VIEWS. WEIGHTS is a file of half floats, weights.bin for example; if it exists,
 // training goes on from there.
+#include <oneapi/tbb/task_arena.h>
+
 #include <algorithm>
 #include <array>
 #include <chrono>
@@ -34,8 +36,8 @@ namespace oidn::training {
 namespace {
 
 constexpr int kBatchSize = 8;
-// The other examples are collages. Views are few, and the network would learn their noise by heart.
-constexpr float kRenderedShare = 0.15f;
+// The other examples are collages. Views are too few to be all: the network would learn their noise by heart.
+constexpr float kRenderedShare = 0.6f;
 
 using Clock = std::chrono::steady_clock;
 
@@ -71,7 +73,11 @@ void WriteWeights(const std::string& path, const std::vector<float>& values) {
 template <typename Function>
 void RunOnThreads(int count, const Function& function) {
   std::vector<std::jthread> threads;
-  for (int i = 0; i < count; ++i) threads.emplace_back([&function, i] { function(i); });
+  for (int i = 0; i < count; ++i)
+    threads.emplace_back([&function, i] {
+      // All cores are busy already: loops that would be parallel are better left to their thread.
+      tbb::task_arena(1).execute([&] { function(i); });
+    });
 }
 
 void RenderViews(const std::string& path, int num_threads, Clock::time_point end) {
@@ -135,13 +141,13 @@ class Worker {
 
     // A collage serves a few times, in other light and with other noise.
     Collage& collage = collages_[random_.Below(std::ssize(collages_))];
-    if (collage.empty() || random_.Chance(0.25f)) collage = PaintCollage(View::kSize, random_);
+    if (collage.points.empty() || random_.Chance(0.25f)) collage = PaintCollage(kCollageSize, random_);
     return SimulateRender(collage, random_);
   }
 
   const std::vector<View>& views_;
   Random random_;
-  std::array<Collage, 100> collages_;
+  std::array<Collage, 40> collages_;
   float usual_norm_ = 0;  // of an example's gradients
 };
 

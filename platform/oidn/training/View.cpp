@@ -33,9 +33,12 @@ class Screen final : public ccl::DisplayDriver {
   std::vector<ccl::half4> pixels;
 };
 
-void SetUpLikeTheProduct(ccl::Scene& scene) {
-  scene.film->set("filter_type", ccl::FILTER_GAUSSIAN);
-  scene.film->set("filter_width", 2.5f);
+// The pixel filter decides how the noise of neighbours is related, and some people choose another than the usual one.
+void SetUpLikeTheProduct(ccl::Scene& scene, Random& random) {
+  const bool is_box = random.Chance(0.08f);
+  const float other_width = is_box && random.Chance(0.6f) ? 1 : random.Range(1, 4);
+  scene.film->set("filter_type", is_box ? ccl::FILTER_BOX : ccl::FILTER_GAUSSIAN);
+  scene.film->set("filter_width", is_box || random.Chance(0.08f) ? other_width : 2.5f);
   for (const char* limit : {"max_bounce", "max_diffuse_bounce", "max_glossy_bounce"}) scene.integrator->set(limit, 5);
   scene.integrator->set("transparent_max_bounce", 64);
   scene.integrator->set("filter_glossy", 1.0f);
@@ -43,7 +46,7 @@ void SetUpLikeTheProduct(ccl::Scene& scene) {
   scene.integrator->set("sample_clamp_indirect", 10.0f);
 }
 
-// The renderer's random numbers depend on a pixel's place in the picture: a margin on both sides makes other ones.
+// The renderer's random numbers depend on the width of the picture: a margin on both sides makes other ones.
 void Render(ccl::Session& session, const Screen& screen, int samples, int margin, View::Image& image) {
   constexpr int kSize = View::kSize;
   const int width = kSize + 2 * margin;
@@ -87,6 +90,35 @@ float MeasureNoise(const View::Image& first, const View::Image& second) {
   return num_lit > View::kSize * View::kSize / 2 ? sum / static_cast<float>(num_lit) : 1;
 }
 
+// The mean squared step between blocks of pixels, as a logarithm. Noise drops out of the product of two renders.
+float MeasureDetail(const View::Image& first, const View::Image& second) {
+  constexpr int kBlock = 4, kSteps = View::kSize / kBlock - 1;
+  const auto level = [](const View::Image& image, int column, int row) {
+    float sum = 1e-3f;
+    for (int i = 0; i < kBlock * kBlock; ++i) {
+      sum += Brightness(image[row * kBlock + i / kBlock][column * kBlock + i % kBlock]);
+    }
+    return std::log(sum);
+  };
+  float sum = 0;
+  for (int row = 0; row < kSteps; ++row) {
+    for (int column = 0; column < kSteps; ++column) {
+      const auto step = [&](const View::Image& image, int right, int up) {
+        return std::clamp(level(image, column + right, row + up) - level(image, column, row), -0.5f, 0.5f);
+      };
+      sum += step(first, 1, 0) * step(second, 1, 0) + step(first, 0, 1) * step(second, 0, 1);
+    }
+  }
+  return sum / (2 * kSteps * kSteps);
+}
+
+// Bare walls are quickly learned, and would be most of the views.
+bool IsWorthRendering(const View::Image& first, const View::Image& second, Random& random) {
+  constexpr float kMostNoise = 0.55f, kEnoughDetail = 0.015f;
+  return MeasureNoise(first, second) <= kMostNoise &&
+         random.Chance(0.1f + MeasureDetail(first, second) / kEnoughDetail);
+}
+
 // Brings the middle tones to where a photographer would have them.
 void Expose(View& view) {
   double sum = 0;
@@ -113,7 +145,7 @@ bool RenderRandomView(std::uint64_t seed, View& view) {
   params.device.cpu_threads = 1;
   ccl::Session session(params, {});
   MakeRandomScene(random, *session.scene);
-  SetUpLikeTheProduct(*session.scene);
+  SetUpLikeTheProduct(*session.scene, random);
   auto driver = std::make_unique<Screen>();
   const Screen& screen = *driver;
   session.set_display_driver(std::move(driver));
@@ -121,12 +153,11 @@ bool RenderRandomView(std::uint64_t seed, View& view) {
 
   // Each render has half the samples of the one before. Long renders are few, since they cost as much as many others.
   const float length = random.Uniform();
-  const int longest = length < 0.02f ? 1024 : length < 0.15f ? 256 : 64;
-  constexpr float kMaxNoise = 0.7f;
+  const int longest = length < 0.03f ? 1024 : length < 0.28f ? 256 : 64;
   for (int i = View::kNumRenders - 1; i >= 0; --i) {
     view.samples[i] = std::max(longest >> i, 4);
     Render(session, screen, view.samples[i], i, view.renders[i]);
-    if (i == View::kNumRenders - 2 && MeasureNoise(view.renders[i], view.renders[i + 1]) > kMaxNoise) return false;
+    if (i == View::kNumRenders - 2 && !IsWorthRendering(view.renders[i], view.renders[i + 1], random)) return false;
   }
   Expose(view);
   return true;

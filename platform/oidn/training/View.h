@@ -16,7 +16,7 @@ struct View {
   Image renders[kNumRenders];
 };
 
-// False for scenes that are dark, or too noisy to learn from.
+// False for scenes that are dark, dull, or too noisy to learn from.
 bool RenderRandomView(std::uint64_t seed, View& view);
 
 }  // namespace oidn::training

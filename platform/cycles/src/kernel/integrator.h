@@ -31,7 +31,7 @@ void TraceTrainingPath(const RenderScene& scene, const Guide& guide, const Camer
                        std::vector<PathVertex>& vertices);
 
 // What the points of a sampler are for: those of step 0 for the camera, of all others for one surface each.
-enum CameraDecision { kSampleFilter, kSampleLens };
+enum CameraDecision { kSamplePlace, kSampleLens, kSampleFilter };
 enum SurfaceDecision {
   kSampleLightPoint,
   kSampleLightChoice,  // y: roulette of light samples

@@ -9,30 +9,19 @@
 #include <chrono>
 #include <vector>
 
+#include "kernel/film/sample_buffer.h"
 #include "kernel/flush_to_zero.h"
 #include "kernel/guiding/training.h"
 #include "kernel/integrator.h"
+#include "kernel/sampling/pixel_sampler.h"
 
 namespace ccl {
 namespace {
 
-constexpr int kTileSize = 16;
+constexpr int kTileSize = SampleBuffer::kTileSize;
 
 // A preview takes no longer than about this.
 constexpr double kPreviewSeconds = 0.03;
-
-// Offset from the middle of a pixel, spread like the filter.
-float2 FilterOffset(const FilmData& film, float2 u) {
-  switch (film.filter) {
-    case FilterType::kBox:
-      return (u - float2{0.5f, 0.5f}) * film.filter_width;
-    case FilterType::kGaussian: {
-      const float radius = 0.25f * film.filter_width * std::sqrt(-2 * std::log(1 - u.x));
-      return UnitToCircle(u.y) * radius;
-    }
-  }
-  return {0, 0};
-}
 
 // Rounds to the nearest half; what is too large becomes the largest one.
 uint16_t ToHalf(float value) {
@@ -44,6 +33,8 @@ uint16_t ToHalf(float value) {
   }
   return static_cast<uint16_t>(sign | (magnitude - 0x38000000 + 0xfff + (magnitude >> 13 & 1)) >> 13);
 }
+
+half4 ToHalf(const float4& color) { return {ToHalf(color.x), ToHalf(color.y), ToHalf(color.z), ToHalf(color.w)}; }
 
 }  // namespace
 
@@ -59,74 +50,63 @@ struct PathTracer::State {
   Training training;
 
   // The image, the bottom row first. Tiles count their samples, so that a pass can be taken up where it was left.
-  int width = 0, height = 0, tiles_x = 0;
-  std::vector<float4> sums;
-  std::vector<int> tile_samples;
-  std::vector<float4> preview;
+  int width = 0, height = 0;
+  SampleBuffer buffer;
   int samples = 0;
 
+  // One colour for each square of pixels.
+  struct Preview {
+    int size = 0, columns = 0;
+    std::vector<float4> colors;
+
+    size_t IndexOf(int x, int y) const { return size_t(y / size) * columns + x / size; }
+  } preview;
+
   template <typename Function>
-  void ForEachTile(Function f) {
+  void ForEach(int count, Function f) {
     arena.execute([&] {
-      tbb::parallel_for(0, static_cast<int>(tile_samples.size()), [&](int tile) {
+      tbb::parallel_for(0, count, [&](int i) {
         const FlushToZero flush;
-        const int x = tile % tiles_x * kTileSize, y = tile / tiles_x * kTileSize;
-        f(tile, x, y, std::min(x + kTileSize, width), std::min(y + kTileSize, height));
+        f(i);
       });
     });
   }
 
-  // Where a sample around the middle of a square of pixels begins.
-  CameraSample Begin(int x, int y, int size, int number) const {
-    const Sampler sampler(Hash(static_cast<uint32_t>(y * width + x)), static_cast<uint32_t>(number));
-    const Sampler::Points random = sampler.Get(0);
-    const float2 offset = FilterOffset(scene->data->film, random[kSampleFilter]);
-    const float middle = 0.5f * static_cast<float>(size);
-    return {{(static_cast<float>(x) + middle + offset.x) / static_cast<float>(width),
-             (static_cast<float>(y) + middle + offset.y) / static_cast<float>(height)},
-            random[kSampleLens],
-            sampler};
-  }
-
-  // Takes a sample of every square of pixels in a part of the image and calls f(x, y, color) with it. Squares that lie
-  // together are traced together.
+  // Takes a sample of every square of pixels in a part of the image and calls f(x, y, place, color) with it; `place` is
+  // that of the pixel filter. Squares that lie together are traced together.
   template <typename Function>
-  void TakeSamplesOf(int x0, int y0, int x1, int y1, int size, int number, ShadingSpace& space, Function f) const {
+  void TakeSamplesOf(const PixelRange& range, int size, int number, ShadingSpace& space, Function f) const {
     constexpr int kSide = 4;
     static_assert(kSide * kSide == TracedGeometry::kPacket);
-    for (int top = y0; top < y1; top += kSide * size) {
-      for (int left = x0; left < x1; left += kSide * size) {
+    struct Square {
+      int x, y;
+      float2 place;
+    };
+    const PixelFilter& filter = buffer.filter();
+    const float middle = 0.5f * static_cast<float>(size);
+    for (int bottom = range.bottom; bottom < range.top; bottom += kSide * size) {
+      for (int left = range.left; left < range.right; left += kSide * size) {
         std::array<CameraSample, TracedGeometry::kPacket> samples;
-        std::array<std::pair<int, int>, TracedGeometry::kPacket> places;
+        std::array<Square, TracedGeometry::kPacket> squares;
         int count = 0;
-        for (int y = top; y < std::min(top + kSide * size, y1); y += size) {
-          for (int x = left; x < std::min(left + kSide * size, x1); x += size) {
-            samples[count] = Begin(x, y, size, number);
-            places[count++] = {x, y};
+        for (int y = bottom; y < std::min(bottom + kSide * size, range.top); y += size) {
+          for (int x = left; x < std::min(left + kSide * size, range.right); x += size) {
+            const Sampler sampler = PixelSampler(x + filter.reach(), y + filter.reach(), width, number,
+                                                 scene->data->integrator.planned_samples);
+            const Sampler::Points random = sampler.Get(0);
+            const float2 offset = filter.Offset(random[kSamplePlace], random[kSampleFilter]);
+            samples[count] = {{(static_cast<float>(x) + middle + offset.x) / static_cast<float>(width),
+                               (static_cast<float>(y) + middle + offset.y) / static_cast<float>(height)},
+                              random[kSampleLens],
+                              sampler};
+            squares[count++] = {x, y, random[kSamplePlace]};
           }
         }
         std::array<float4, TracedGeometry::kPacket> colors;
         TakeSamples(*scene, training.guide(), samples.data(), count, space, colors.data());
-        for (int i = 0; i < count; ++i) f(places[i].first, places[i].second, colors[i]);
+        for (int i = 0; i < count; ++i) f(squares[i].x, squares[i].y, squares[i].place, colors[i]);
       }
     }
-  }
-
-  // Calls f(index, color) with the mean of each pixel, or the preview until it has samples.
-  template <typename Function>
-  void ForEachPixel(Function f) {
-    ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
-      const int count = tile_samples[tile];
-      const float scale = count > 0 ? 1 / static_cast<float>(count) : preview.empty() ? 0 : 1;
-      const std::vector<float4>& source = count > 0 || preview.empty() ? sums : preview;
-      for (int y = y0; y < y1; ++y) {
-        for (int x = x0; x < x1; ++x) {
-          const size_t index = size_t(y) * width + x;
-          const float4& color = source[index];
-          f(index, float4{color.x * scale, color.y * scale, color.z * scale, color.w * scale});
-        }
-      }
-    });
   }
 };
 
@@ -146,10 +126,8 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
 
     s.width = std::max(scene->camera.width, 1);
     s.height = std::max(scene->camera.height, 1);
-    s.tiles_x = (s.width + kTileSize - 1) / kTileSize;
-    s.sums.assign(size_t(s.width) * s.height, float4{});
-    s.tile_samples.assign(size_t(s.tiles_x) * ((s.height + kTileSize - 1) / kTileSize), 0);
-    s.preview.clear();
+    s.buffer.Reset(s.width, s.height, scene->film);
+    s.preview.colors.clear();
     s.samples = 0;
     s.training.Restart();
     s.scene = std::make_unique<RenderScene>(std::move(scene), s.geometry, s.background, previous.get());
@@ -159,19 +137,23 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
 
 bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
   State& s = *state_;
-  s.preview.resize(s.sums.size());
 
   // Squares of pixels that get smaller for as long as there is time; halving them takes four times as long.
   const auto start = std::chrono::steady_clock::now();
   std::chrono::duration<double> time{};
   for (int size = kTileSize; size > 1 && 5 * time.count() < kPreviewSeconds; size /= 2) {
-    s.ForEachTile([&](int, int x0, int y0, int x1, int y1) {
+    const auto parts = [](int length, int part) { return (length + part - 1) / part; };
+    s.preview.size = size;
+    s.preview.columns = parts(s.width, size);
+    s.preview.colors.resize(size_t(s.preview.columns) * parts(s.height, size));
+    const int tile_size = std::max(kTileSize, 4 * size), columns = parts(s.width, tile_size);
+    s.ForEach(columns * parts(s.height, tile_size), [&](int tile) {
       if (cancelled) return;
+      const int left = tile % columns * tile_size, bottom = tile / columns * tile_size;
+      const PixelRange range{left, bottom, std::min(left + tile_size, s.width), std::min(bottom + tile_size, s.height)};
       ShadingSpace space;
-      s.TakeSamplesOf(x0, y0, x1, y1, size, 0, space, [&](int x, int y, const float4& color) {
-        for (int row = y; row < std::min(y + size, y1); ++row) {
-          std::fill_n(&s.preview[size_t(row) * s.width + x], std::min(size, x1 - x), color);
-        }
+      s.TakeSamplesOf(range, size, 0, space, [&](int x, int y, float2, const float4& color) {
+        s.preview.colors[s.preview.IndexOf(x, y)] = color;
       });
     });
     if (cancelled) return false;
@@ -186,13 +168,14 @@ bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
   while (s.samples < target) {
     if (!s.arena.execute([&] { return s.training.CatchUp(*s.scene, s.samples, cancelled); })) return false;
     const int end = std::min(target, s.training.NextLesson());
-    s.ForEachTile([&](int tile, int x0, int y0, int x1, int y1) {
+    s.ForEach(s.buffer.tile_count(), [&](int tile) {
       ShadingSpace space;
-      for (int& sample = s.tile_samples[tile]; sample < end && !cancelled; ++sample) {
-        s.TakeSamplesOf(x0, y0, x1, y1, 1, sample, space, [&](int x, int y, const float4& color) {
-          float4& sum = s.sums[size_t(y) * s.width + x];
-          sum = {sum.x + color.x, sum.y + color.y, sum.z + color.z, sum.w + color.w};
-        });
+      while (s.buffer.samples(tile) < end && !cancelled) {
+        s.buffer.BeginSample(tile);
+        s.TakeSamplesOf(
+            s.buffer.SampledPixels(tile), 1, s.buffer.samples(tile), space,
+            [&](int x, int y, float2 place, const float4& color) { s.buffer.Add(tile, x, y, place, color); });
+        s.buffer.EndSample(tile);
       }
     });
     if (cancelled) return false;
@@ -203,13 +186,25 @@ bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
 
 int PathTracer::samples() const { return state_->samples; }
 
-void PathTracer::ReadImage(float4* pixels) const {
-  state_->ForEachPixel([pixels](size_t index, const float4& pixel) { pixels[index] = pixel; });
-}
-
 void PathTracer::ReadImage(half4* pixels) const {
-  state_->ForEachPixel([pixels](size_t index, const float4& pixel) {
-    pixels[index] = {ToHalf(pixel.x), ToHalf(pixel.y), ToHalf(pixel.z), ToHalf(pixel.w)};
+  State& s = *state_;
+  if (s.samples == 0 && !s.preview.colors.empty()) {
+    const int size = s.preview.size;
+    s.ForEach(s.height, [&](int y) {
+      const float4* color = &s.preview.colors[s.preview.IndexOf(0, y)];
+      for (int x = 0; x < s.width; x += size) {
+        std::fill_n(pixels + size_t(y) * s.width + x, std::min(size, s.width - x), ToHalf(*color++));
+      }
+    });
+    return;
+  }
+  s.ForEach(s.buffer.tile_count(), [&](int tile) {
+    float4 colors[kTileSize * kTileSize];
+    const PixelRange range = s.buffer.Resolve(tile, colors);
+    for (int y = range.bottom; y < range.top; ++y) {
+      const float4* color = colors + (y - range.bottom) * kTileSize;
+      for (int x = range.left; x < range.right; ++x) pixels[size_t(y) * s.width + x] = ToHalf(*color++);
+    }
   });
 }
 

@@ -29,7 +29,6 @@ class PathTracer {
 
   // The image so far, at full size: linear, premultiplied, the bottom row first.
   void ReadImage(half4* pixels) const;
-  void ReadImage(float4* pixels) const;
 
  private:
   struct State;

@@ -103,7 +103,8 @@ struct IntegratorData {
   float clamp_direct = 0;  // 0: no limit
   float clamp_indirect = 0;
   float filter_glossy = 0;
-  float ao_distance = 10;  // metres
+  float ao_distance = 10;   // metres
+  int planned_samples = 1;  // of each pixel
 };
 
 // All that the path tracer reads. Shader 0 is the default surface.

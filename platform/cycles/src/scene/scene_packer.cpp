@@ -73,7 +73,7 @@ FilmData PackFilm(const Film& film) {
           .pass = is_known ? static_cast<PassType>(film.display_pass) : PassType::kCombined};
 }
 
-IntegratorData PackIntegrator(const Integrator& integrator) {
+IntegratorData PackIntegrator(const Integrator& integrator, int samples) {
   return {.max_bounce = integrator.max_bounce,
           .max_diffuse_bounce = integrator.max_diffuse_bounce,
           .max_glossy_bounce = integrator.max_glossy_bounce,
@@ -82,7 +82,8 @@ IntegratorData PackIntegrator(const Integrator& integrator) {
           .clamp_direct = integrator.sample_clamp_direct,
           .clamp_indirect = integrator.sample_clamp_indirect,
           .filter_glossy = integrator.filter_glossy,
-          .ao_distance = integrator.ao_distance};
+          .ao_distance = integrator.ao_distance,
+          .planned_samples = samples};
 }
 
 MeshData PackMesh(const Mesh& mesh, const MeshData* last) {
@@ -133,7 +134,7 @@ LightData PackLight(const Light& light, const Object& object) {
 
 }  // namespace
 
-std::shared_ptr<const SceneData> ScenePacker::Pack(Scene& scene, const BufferParams& buffer) {
+std::shared_ptr<const SceneData> ScenePacker::Pack(Scene& scene, const BufferParams& buffer, int samples) {
   PackShaders(scene);
   PackMeshes(scene);
   PackObjects(scene);
@@ -149,7 +150,7 @@ std::shared_ptr<const SceneData> ScenePacker::Pack(Scene& scene, const BufferPar
   data->background = {shader->scene_index(), background.use_shader, background.transparent};
   data->camera = PackCamera(*scene.camera, buffer);
   data->film = PackFilm(*scene.film);
-  data->integrator = PackIntegrator(*scene.integrator);
+  data->integrator = PackIntegrator(*scene.integrator, samples);
   return data;
 }
 

@@ -17,7 +17,7 @@ namespace ccl {
 class ScenePacker {
  public:
   // Call it with the scene's mutex held and its images loaded. Afterwards no node is marked as modified.
-  std::shared_ptr<const SceneData> Pack(Scene& scene, const BufferParams& buffer);
+  std::shared_ptr<const SceneData> Pack(Scene& scene, const BufferParams& buffer, int samples);
 
  private:
   void PackShaders(Scene& scene);

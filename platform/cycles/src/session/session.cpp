@@ -152,7 +152,7 @@ void Session::apply_reset() {
       state.interrupt = false;
     }
     scene->image_manager->load_images();
-    state.waiting_scene = state.packer.Pack(*scene, state.buffer);
+    state.waiting_scene = state.packer.Pack(*scene, state.buffer, state.params.samples);
   }
   if (scene->update_stats) {
     log_message(LogLevel::kInfo, "Scene update: " + std::to_string(SecondsSince(start) * 1000) + " ms");

@@ -65,7 +65,7 @@ void Training::Trace(const RenderScene& scene, int path_count, const std::atomic
         // As if the whole picture were one pixel.
         const Sampler sampler(Hash(~static_cast<uint32_t>(lessons_)), static_cast<uint32_t>(i));
         const Sampler::Points random = sampler.Get(0);
-        TraceTrainingPath(scene, guide_, {random[kSampleFilter], random[kSampleLens], sampler}, space, batches[batch]);
+        TraceTrainingPath(scene, guide_, {random[kSamplePlace], random[kSampleLens], sampler}, space, batches[batch]);
       }
     });
     for (const auto& batch : batches) {

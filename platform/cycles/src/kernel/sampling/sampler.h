@@ -15,13 +15,13 @@ inline uint32_t Hash(uint32_t x) {
   return x ^ (x >> 15);
 }
 
-// Well-stratified points: the two-dimensional Sobol sequence, shuffled and Owen-scrambled anew for every pixel and
+// Well-stratified points: the two-dimensional Sobol sequence, shuffled and Owen-scrambled anew for every seed and
 // purpose (Burley, "Practical Hash-based Owen Scrambling", 2020). Any number of samples is evenly spread, and every
 // further one fills the gaps that are left.
 class Sampler {
  public:
   Sampler() = default;
-  Sampler(uint32_t pixel, uint32_t sample) : pixel_(pixel), reversed_sample_(ReverseBits(Splat(sample))) {}
+  Sampler(uint32_t seed, uint32_t sample) : seed_(seed), reversed_sample_(ReverseBits(Splat(sample))) {}
 
   // A path takes its decisions in steps; each has four independent points. They are made together, since that takes
   // hardly longer than one.
@@ -30,7 +30,7 @@ class Sampler {
     float2 operator[](int index) const { return points[index]; }
   };
   Points Get(uint32_t step) const {
-    const uint32_t hash = Hash(pixel_ + step * 0x9e3779b9u);
+    const uint32_t hash = Hash(seed_ + step * 0x9e3779b9u);
     const Lanes seed = (Splat(hash) ^ Lanes{0, 0x68bc21ebu, 0x02e5be93u, 0x967a889bu}) * 0x2c9277b5u;
     const Lanes index = ReverseBits(Scramble(reversed_sample_, seed));
     const Floats x = ToUnit(ReverseBits(Scramble(index, seed * 0x5f356495u + 1)));
@@ -82,7 +82,7 @@ class Sampler {
     return __builtin_convertvector(reinterpret_cast<Integers>(x >> 8), Floats) * 0x1p-24f;
   }
 
-  uint32_t pixel_ = 0;
+  uint32_t seed_ = 0;
   Lanes reversed_sample_{};
 };
 
