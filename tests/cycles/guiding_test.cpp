@@ -81,6 +81,8 @@ TEST(Guiding, ARenderDependsNeitherOnThreadsNorOnWhatCameBefore) {
     TestScene test(48, 48, threads);
     AddHollowSphere(test);
     test.SetBackground([](ccl::ShaderGraph& graph) { return Constant(graph, ccl::make_float3(kOutside)); });
+    test.scene().film->set("filter_type", ccl::FILTER_GAUSSIAN);
+    test.scene().film->set("filter_width", 2.5f);
     if (after_another) {
       test.LookAt({0, 0, 0}, {0, 1, 0}, 60);
       test.Render(5);

@@ -123,7 +123,7 @@ TEST(PreviewScenes, WaterTintsTheGroundByItsDepth) {
     return mix->output("Closure");
   }));
   test.AddLight(ccl::LIGHT_DISTANT, {}, ccl::make_float3(ccl::kPi / 0.8f));
-  test.LookAt({0, 0, 5}, {0, 0, 0}, 0.1f);
+  test.LookAt({1, 0, 5}, {1, 0, 0}, 0.1f);  // away from where two triangles meet
 
   // Light falls straight down on the white ground, two metres through the water.
   EXPECT_NEAR(test.Render(16).Color(0, 0).x, 0.8f * std::pow(kTint, kDepth), 5e-3f);

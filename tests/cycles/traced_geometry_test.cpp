@@ -34,7 +34,8 @@ class TracedGeometryTest : public testing::TestWithParam<int> {
   // Returns the bytes that it took.
   ssize_t Build() {
     allocated_ = 0;
-    scene_.instances = std::make_shared<std::vector<InstanceData>>(instances_);
+    scene_.instances.Resize(instances_.size());
+    for (size_t i = 0; i < instances_.size(); ++i) scene_.instances.Set(i, instances_[i]);
     geometry_ = TracedGeometry::Build(device_, scene_, geometry_, never_);
     return allocated_;
   }

@@ -12,6 +12,10 @@ class Object : public Node {
   static const NodeType& node_type();
   Object() : Node(node_type()) {}
 
+  // From a pool: the standard allocator would add a seventh to their size.
+  static void* operator new(std::size_t size);
+  static void operator delete(void* memory, std::size_t size);
+
   Transform tfm;
   Geometry* geometry = nullptr;
   // Covers the triangles that have no shader of their own. Null: the scene's default surface.

@@ -75,7 +75,8 @@ struct PathTracer::State {
   // Takes a sample of every square of pixels in a part of the image and calls f(x, y, place, color) with it; `place` is
   // that of the pixel filter. Squares that lie together are traced together.
   template <typename Function>
-  void TakeSamplesOf(const PixelRange& range, int size, int number, ShadingSpace& space, Function f) const {
+  void TakeSamplesOf(const PixelRange& range, int size, int number, const Guide& guide, ShadingSpace& space,
+                     Function f) const {
     constexpr int kSide = 4;
     static_assert(kSide * kSide == TracedGeometry::kPacket);
     struct Square {
@@ -103,7 +104,7 @@ struct PathTracer::State {
           }
         }
         std::array<float4, TracedGeometry::kPacket> colors;
-        TakeSamples(*scene, training.guide(), samples.data(), count, space, colors.data());
+        TakeSamples(*scene, guide, samples.data(), count, space, colors.data());
         for (int i = 0; i < count; ++i) f(squares[i].x, squares[i].y, squares[i].place, colors[i]);
       }
     }
@@ -129,7 +130,8 @@ bool PathTracer::SetScene(std::shared_ptr<const SceneData> scene, const std::ato
     s.buffer.Reset(s.width, s.height, scene->film);
     s.preview.colors.clear();
     s.samples = 0;
-    s.training.Restart();
+    s.training.Restart(previous && previous->geometry == s.geometry && previous->data->shaders == scene->shaders &&
+                       previous->data->lights == scene->lights);
     s.scene = std::make_unique<RenderScene>(std::move(scene), s.geometry, s.background, previous.get());
     return true;
   });
@@ -152,9 +154,9 @@ bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
       const int left = tile % columns * tile_size, bottom = tile / columns * tile_size;
       const PixelRange range{left, bottom, std::min(left + tile_size, s.width), std::min(bottom + tile_size, s.height)};
       ShadingSpace space;
-      s.TakeSamplesOf(range, size, 0, space, [&](int x, int y, float2, const float4& color) {
-        s.preview.colors[s.preview.IndexOf(x, y)] = color;
-      });
+      s.TakeSamplesOf(
+          range, size, 0, s.training.earlier_guide(), space,
+          [&](int x, int y, float2, const float4& color) { s.preview.colors[s.preview.IndexOf(x, y)] = color; });
     });
     if (cancelled) return false;
     time = std::chrono::steady_clock::now() - start;
@@ -173,7 +175,7 @@ bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
       while (s.buffer.samples(tile) < end && !cancelled) {
         s.buffer.BeginSample(tile);
         s.TakeSamplesOf(
-            s.buffer.SampledPixels(tile), 1, s.buffer.samples(tile), space,
+            s.buffer.SampledPixels(tile), 1, s.buffer.samples(tile), s.training.guide(), space,
             [&](int x, int y, float2 place, const float4& color) { s.buffer.Add(tile, x, y, place, color); });
         s.buffer.EndSample(tile);
       }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "kernel/instance_table.h"
 #include "util/array.h"
 #include "util/types.h"
 
@@ -26,17 +27,6 @@ struct MeshData {
   std::vector<uint32_t> shaders;  // the mesh's used shaders, as indices into SceneData::shaders
 };
 
-// A mesh placed in the world.
-struct InstanceData {
-  static constexpr uint32_t kNoMesh = ~0u;  // places a light, or nothing any more
-
-  Transform object_to_world;
-  uint32_t mesh = kNoMesh;
-  uint32_t visibility = 0x7ff;  // bit 0: seen by camera rays
-  uint32_t shader = 0;          // for triangles without a shader or with the default one
-  float2 uv_scale{1, 1};        // of those triangles
-};
-
 enum class LightType : uint8_t { kPoint, kDistant, kBackground, kArea, kSpot };
 
 struct LightData {
@@ -53,6 +43,8 @@ struct LightData {
   float spread = 3.14159265f;    // area lights, full angle, radians
   float spot_angle = 0.785398f;  // full cone, radians
   float spot_smooth = 0;
+
+  friend bool operator==(const LightData&, const LightData&) = default;
 };
 
 struct BackgroundData {
@@ -110,7 +102,7 @@ struct IntegratorData {
 // All that the path tracer reads. Shader 0 is the default surface.
 struct SceneData {
   std::vector<MeshData> meshes;
-  SharedArray<InstanceData> instances;
+  InstanceTable instances;
   std::vector<LightData> lights;
   std::vector<std::shared_ptr<const ShaderProgram>> shaders;
   BackgroundData background;

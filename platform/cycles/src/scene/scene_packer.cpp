@@ -197,30 +197,38 @@ void ScenePacker::PackMeshes(Scene& scene) {
 
 void ScenePacker::PackObjects(Scene& scene) {
   const std::vector<Object*>& objects = scene.objects;
-  if (instances_ && !meshes_moved_ && objects.size() == object_count_ && !AnyModified(objects)) return;
+  if (!meshes_moved_ && objects.size() == object_count_ && !AnyModified(objects)) return;
   object_count_ = objects.size();
 
-  // New memory for a million instances costs more than filling it: the array before the last is used again.
-  auto instances = std::exchange(spare_instances_, nullptr);
-  if (instances.use_count() != 1) instances = std::make_shared<std::vector<InstanceData>>();
-  instances->resize(scene.instance_count());
-  for (const std::uint32_t index : scene.free_instance_indices()) (*instances)[index] = {};
+  instances_.Resize(scene.instance_count());
+  for (const std::uint32_t index : scene.free_instance_indices()) {
+    if (instances_[index].mesh != InstanceData::kNoMesh) instances_.Set(index, {});
+  }
+
+  std::vector<char> has_changed(objects.size());
   tbb::concurrent_vector<const Object*> others;
   tbb::parallel_for(std::size_t{0}, objects.size(), [&](std::size_t i) {
     Object& object = *objects[i];
-    const auto mesh = mesh_indices_.find(object.geometry);
-    if (mesh == mesh_indices_.end()) others.push_back(&object);
-    (*instances)[object.instance_index] = {.object_to_world = object.tfm,
-                                           .mesh = mesh == mesh_indices_.end() ? InstanceData::kNoMesh : mesh->second,
-                                           .visibility = static_cast<std::uint32_t>(object.visibility),
-                                           .shader = object.shader ? object.shader->scene_index() : 0,
-                                           .uv_scale = {object.shader_scale_u, object.shader_scale_v}};
-    object.clear_modified();
+    const InstanceData instance = PackObject(object);
+    if (instance.mesh == InstanceData::kNoMesh) others.push_back(&object);
+    has_changed[i] = instance != instances_[object.instance_index];
+    if (object.is_modified()) object.clear_modified();
   });
+  for (std::size_t i = 0; i < objects.size(); ++i) {
+    if (has_changed[i]) instances_.Set(objects[i]->instance_index, PackObject(*objects[i]));
+  }
 
   light_objects_.assign(others.begin(), others.end());
   std::ranges::sort(light_objects_, {}, &Object::instance_index);
-  spare_instances_ = std::exchange(instances_, std::move(instances));
+}
+
+InstanceData ScenePacker::PackObject(const Object& object) const {
+  const auto mesh = mesh_indices_.find(object.geometry);
+  return {.object_to_world = object.tfm,
+          .mesh = mesh == mesh_indices_.end() ? InstanceData::kNoMesh : mesh->second,
+          .visibility = static_cast<std::uint32_t>(object.visibility),
+          .shader = object.shader ? object.shader->scene_index() : 0,
+          .uv_scale = {object.shader_scale_u, object.shader_scale_v}};
 }
 
 void ScenePacker::PackLights(const Scene& scene) {

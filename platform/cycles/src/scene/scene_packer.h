@@ -23,6 +23,7 @@ class ScenePacker {
   void PackShaders(Scene& scene);
   void PackMeshes(Scene& scene);
   void PackObjects(Scene& scene);
+  InstanceData PackObject(const Object& object) const;
   void PackLights(const Scene& scene);
 
   ShaderResources resources_;
@@ -33,7 +34,7 @@ class ScenePacker {
   std::vector<const Geometry*> mesh_nodes_;  // parallel to the meshes
   std::unordered_map<const Geometry*, std::uint32_t> mesh_indices_;
   bool meshes_moved_ = true;  // to other indices
-  std::shared_ptr<std::vector<InstanceData>> instances_, spare_instances_;
+  InstanceTable instances_;
   std::size_t object_count_ = 0;
   std::vector<const Object*> light_objects_;
   std::vector<LightData> lights_;

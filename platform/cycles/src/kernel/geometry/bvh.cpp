@@ -103,9 +103,9 @@ std::shared_ptr<const Bvh> Bvh::OfMesh(const Builder& builder, const MeshData& m
 std::shared_ptr<const Bvh> Bvh::Flattened(const Builder& builder, const SceneData& scene,
                                           std::span<const uint32_t> instances) {
   auto bvh = std::make_shared<Bvh>(builder.device);
-  for (const uint32_t i : instances) bvh->borrowed_.push_back(scene.meshes[(*scene.instances)[i].mesh].triangles);
+  for (const uint32_t i : instances) bvh->borrowed_.push_back(scene.meshes[scene.instances[i].mesh].triangles);
   bvh->Build(builder, RTC_GEOMETRY_TYPE_TRIANGLE, instances.size(), [&](RTCGeometry geometry, size_t i) {
-    const InstanceData& instance = (*scene.instances)[instances[i]];
+    const InstanceData& instance = scene.instances[instances[i]];
     const MeshData& mesh = scene.meshes[instance.mesh];
     const std::vector<float3>& positions = *mesh.positions;
     auto* placed = NewBuffer<float3>(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, positions.size());
@@ -122,12 +122,10 @@ std::shared_ptr<const Bvh> Bvh::Instanced(const Builder& builder, const SceneDat
                                           std::span<const std::shared_ptr<const Bvh>> meshes) {
   auto bvh = std::make_shared<Bvh>(builder.device);
   bvh->borrowed_.assign(meshes.begin(), meshes.end());
-  const auto array = std::make_shared<InstanceArray>(instances.size());
+  std::vector<const InstanceArray::Prototype*> prototypes;
+  for (const auto& mesh : meshes) prototypes.push_back(mesh ? &mesh->prototype_ : nullptr);
+  const auto array = std::make_shared<InstanceArray>(scene.instances, instances, std::move(prototypes));
   bvh->borrowed_.push_back(array);
-  tbb::parallel_for(size_t{0}, instances.size(), [&](size_t i) {
-    const InstanceData& instance = (*scene.instances)[instances[i]];
-    array->Set(i, meshes[instance.mesh]->prototype_, instance.object_to_world, instance.visibility);
-  });
   bvh->Build(builder, RTC_GEOMETRY_TYPE_USER, 1, [&](RTCGeometry geometry, size_t) { array->Fill(geometry); });
   return bvh;
 }

@@ -28,7 +28,7 @@ class Bvh {
   static std::shared_ptr<const Bvh> Flattened(const Builder& builder, const SceneData& scene,
                                               std::span<const uint32_t> instances);
   // A two-level hierarchy over those of the meshes, which stand in the order of the scene's. A hit's `instID` is its
-  // place in `instances`.
+  // place in `instances`, which must outlive the hierarchy.
   static std::shared_ptr<const Bvh> Instanced(const Builder& builder, const SceneData& scene,
                                               std::span<const uint32_t> instances,
                                               std::span<const std::shared_ptr<const Bvh>> meshes);

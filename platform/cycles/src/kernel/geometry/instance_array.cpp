@@ -4,23 +4,24 @@
 
 namespace ccl {
 
-void InstanceArray::Set(size_t index, const Prototype& prototype, const Transform& object_to_world,
-                        uint32_t visibility) {
-  instances_[index] = {transform_inverse(object_to_world), &prototype, visibility};
-}
-
 void InstanceArray::Fill(RTCGeometry geometry) {
-  rtcSetGeometryUserPrimitiveCount(geometry, static_cast<unsigned>(instances_.size()));
-  rtcSetGeometryUserData(geometry, instances_.data());
+  rtcSetGeometryUserPrimitiveCount(geometry, static_cast<unsigned>(members_.size()));
+  rtcSetGeometryUserData(geometry, this);
   rtcSetGeometryBoundsFunction(geometry, Bound, nullptr);
   rtcSetGeometryIntersectFunction(geometry, Intersect);
   rtcSetGeometryOccludedFunction(geometry, Occlude);
 }
 
+template <typename Arguments>
+std::pair<const InstanceData&, const InstanceArray::Prototype&> InstanceArray::Find(const Arguments& arguments) {
+  const auto& array = *static_cast<const InstanceArray*>(arguments.geometryUserPtr);
+  const InstanceData& instance = array.table_[array.members_[arguments.primID]];
+  return {instance, *array.prototypes_[instance.mesh]};
+}
+
 void InstanceArray::Bound(const RTCBoundsFunctionArguments* arguments) {
-  const Instance& instance = static_cast<const Instance*>(arguments->geometryUserPtr)[arguments->primID];
-  const Prototype& prototype = *instance.prototype;
-  const Transform place = transform_inverse(instance.world_to_object);
+  const auto [instance, prototype] = Find(*arguments);
+  const Transform& place = instance.object_to_world;
 
   // A box grows when it is turned and a sphere doesn't: for round things, such as plants, it is the closer fit.
   const auto reach = [&](const float4& row) {
@@ -35,7 +36,9 @@ void InstanceArray::Bound(const RTCBoundsFunctionArguments* arguments) {
 
 template <unsigned kCount, typename Arguments, typename Trace>
 void InstanceArray::Enter(const Arguments& arguments, RTCRayN* rays, Trace trace) {
-  const Instance& instance = static_cast<const Instance*>(arguments.geometryUserPtr)[arguments.primID];
+  const auto [instance, prototype] = Find(arguments);
+  // To invert costs hardly more time than to fetch an inverse, and no memory.
+  const Transform world_to_object = transform_inverse(instance.object_to_world);
   const auto set = [rays](unsigned i, float3 origin, float3 direction) {
     RTCRayN_org_x(rays, kCount, i) = origin.x, RTCRayN_dir_x(rays, kCount, i) = direction.x;
     RTCRayN_org_y(rays, kCount, i) = origin.y, RTCRayN_dir_y(rays, kCount, i) = direction.y;
@@ -49,11 +52,10 @@ void InstanceArray::Enter(const Arguments& arguments, RTCRayN* rays, Trace trace
     valid[i] = RTCRayN_mask(rays, kCount, i) & instance.visibility ? arguments.valid[i] : 0;
     origins[i] = {RTCRayN_org_x(rays, kCount, i), RTCRayN_org_y(rays, kCount, i), RTCRayN_org_z(rays, kCount, i)};
     directions[i] = {RTCRayN_dir_x(rays, kCount, i), RTCRayN_dir_y(rays, kCount, i), RTCRayN_dir_z(rays, kCount, i)};
-    set(i, transform_point(instance.world_to_object, origins[i]),
-        transform_direction(instance.world_to_object, directions[i]));
+    set(i, transform_point(world_to_object, origins[i]), transform_direction(world_to_object, directions[i]));
   }
   arguments.context->instID[0] = arguments.primID;
-  if (kCount > 1 || valid[0]) trace(instance.prototype->scene, valid);
+  if (kCount > 1 || valid[0]) trace(prototype.scene, valid);
   arguments.context->instID[0] = RTC_INVALID_GEOMETRY_ID;
   for (unsigned i = 0; i < kCount; ++i) set(i, origins[i], directions[i]);
 }

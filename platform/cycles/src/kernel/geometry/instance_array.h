@@ -2,9 +2,11 @@
 
 #include <embree3/rtcore.h>
 
+#include <span>
+#include <utility>
 #include <vector>
 
-#include "util/types.h"
+#include "kernel/instance_table.h"
 
 namespace ccl {
 
@@ -19,19 +21,18 @@ class InstanceArray {
     float radius = 0;
   };
 
-  explicit InstanceArray(size_t count) : instances_(count) {}
+  // Of the instances of the table that are members. These must outlive the array, as must the prototypes, which stand
+  // in the order of the meshes.
+  InstanceArray(InstanceTable table, std::span<const uint32_t> members, std::vector<const Prototype*> prototypes)
+      : table_(std::move(table)), members_(members), prototypes_(std::move(prototypes)) {}
 
-  // The prototype must outlive the array. Threads may set different instances at once.
-  void Set(size_t index, const Prototype& prototype, const Transform& object_to_world, uint32_t visibility);
   // Makes a user geometry show the array, which must outlive it.
   void Fill(RTCGeometry geometry);
 
  private:
-  struct alignas(64) Instance {
-    Transform world_to_object;
-    const Prototype* prototype;
-    uint32_t visibility;
-  };
+  // The instance that Embree asks about.
+  template <typename Arguments>
+  static std::pair<const InstanceData&, const Prototype&> Find(const Arguments& arguments);
 
   static void Bound(const RTCBoundsFunctionArguments* arguments);
   static void Intersect(const RTCIntersectFunctionNArguments* arguments);
@@ -41,7 +42,9 @@ class InstanceArray {
   template <unsigned kCount, typename Arguments, typename Trace>
   static void Enter(const Arguments& arguments, RTCRayN* rays, Trace trace);
 
-  std::vector<Instance> instances_;
+  InstanceTable table_;
+  std::span<const uint32_t> members_;
+  std::vector<const Prototype*> prototypes_;
 };
 
 }  // namespace ccl

@@ -20,8 +20,7 @@ T Interpolate(const T& a, const T& b, const T& c, const Hit& hit) {
 
 }  // namespace
 
-Surfaces::Surfaces(const SceneData& scene)
-    : instances_(scene.instances ? scene.instances->data() : nullptr), shows_uv_(scene.film.pass == PassType::kUv) {
+Surfaces::Surfaces(const SceneData& scene) : instances_(scene.instances), shows_uv_(scene.film.pass == PassType::kUv) {
   meshes_.reserve(scene.meshes.size());
   for (const MeshData& mesh : scene.meshes) {
     const size_t corners = mesh.triangles ? mesh.triangles->size() / 3 * 3 : 0;

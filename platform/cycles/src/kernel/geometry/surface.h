@@ -62,7 +62,7 @@ class Surfaces {
   void SetChanges(const Hit& hit, float footprint, ShadingPoint& point) const;
 
   std::vector<Mesh> meshes_;
-  const InstanceData* instances_ = nullptr;
+  InstanceTable instances_;
   bool shows_uv_ = false;  // by itself, whatever the shaders read
 };
 

@@ -50,7 +50,7 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(EmbreeDevice& device
                                                             const std::atomic<bool>& cancelled) {
   auto geometry = std::make_shared<TracedGeometry>();
   TracedGeometry& g = *geometry;
-  g.instances_ = scene.instances ? scene.instances : std::make_shared<std::vector<InstanceData>>();
+  g.instances_ = scene.instances;
   for (const MeshData& mesh : scene.meshes) g.meshes_.emplace_back(mesh.positions, mesh.triangles);
   if (previous && previous->instances_ == g.instances_ && previous->meshes_ == g.meshes_) return previous;
 
@@ -64,7 +64,7 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(EmbreeDevice& device
   std::array<std::vector<uint32_t>, kGroupCount> members;
   for (uint32_t i = 0; i < g.homes_.size(); ++i) {
     Home& home = g.homes_[i];
-    if (home == kMovedInstanced && IsSingular((*g.instances_)[i].object_to_world)) home = kMovedFlattened;
+    if (home == kMovedInstanced && IsSingular(g.instances_[i].object_to_world)) home = kMovedFlattened;
     if (home != kNowhere && !g.groups_[home]) members[home].push_back(i);
   }
 
@@ -75,8 +75,7 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(EmbreeDevice& device
     auto group = std::make_shared<Group>(Group{.home = home, .instances = std::move(members[home])});
     if (group->IsFlattened()) {
       group->bvh = Bvh::Flattened(builder, scene, group->instances);
-      for (const uint32_t i : group->instances)
-        group->triangles += CountTriangles(scene.meshes[(*g.instances_)[i].mesh]);
+      for (const uint32_t i : group->instances) group->triangles += CountTriangles(scene.meshes[g.instances_[i].mesh]);
     } else {
       group->bvh = Bvh::Instanced(builder, scene, group->instances, g.mesh_bvhs_);
     }
@@ -93,16 +92,16 @@ std::shared_ptr<const TracedGeometry> TracedGeometry::Build(EmbreeDevice& device
 }
 
 void TracedGeometry::FindUnchanged(const SceneData& scene, const TracedGeometry* previous) {
-  homes_.resize(instances_->size());
+  homes_.resize(instances_.size());
   const auto find_home = [&](size_t i) {
-    const InstanceData& now = (*instances_)[i];
+    const InstanceData& now = instances_[i];
     const bool is_traced =
         now.mesh < meshes_.size() && CountTriangles(scene.meshes[now.mesh]) > 0 && IsFinite(now.object_to_world);
     homes_[i] = is_traced ? kMovedInstanced : kNowhere;
     if (!is_traced || !previous || i >= previous->homes_.size()) return;
 
     const Home home = previous->homes_[i];
-    const InstanceData& before = (*previous->instances_)[i];
+    const InstanceData& before = previous->instances_[i];
     if ((home == kFlattened || home == kInstanced) && now.object_to_world == before.object_to_world &&
         now.visibility == before.visibility && meshes_[now.mesh] == previous->meshes_[before.mesh]) {
       homes_[i] = home;
@@ -115,7 +114,7 @@ void TracedGeometry::FindUnchanged(const SceneData& scene, const TracedGeometry*
     std::vector<size_t>& users = counts.local();
     for (size_t i = range.begin(); i != range.end(); ++i) {
       find_home(i);
-      if (homes_[i] != kNowhere) ++users[(*instances_)[i].mesh];
+      if (homes_[i] != kNowhere) ++users[instances_[i].mesh];
     }
   });
   users_.resize(meshes_.size());
@@ -127,11 +126,11 @@ void TracedGeometry::SettleFlattened(const SceneData& scene) {
   size_t unchanged = 0, joining = 0;
   std::vector<uint32_t> newcomers;
   for (uint32_t i = 0; i < homes_.size(); ++i) {
-    if (homes_[i] == kFlattened) unchanged += CountTriangles(scene.meshes[(*instances_)[i].mesh]);
+    if (homes_[i] == kFlattened) unchanged += CountTriangles(scene.meshes[instances_[i].mesh]);
   }
   for (uint32_t i = 0; i < homes_.size(); ++i) {
     if (homes_[i] != kMovedInstanced) continue;
-    const uint32_t mesh = (*instances_)[i].mesh;
+    const uint32_t mesh = instances_[i].mesh;
     const size_t triangles = CountTriangles(scene.meshes[mesh]);
     if (triangles * users_[mesh] > kLargestFlattenedMesh || unchanged + joining + triangles > kMostFlattenedTriangles) {
       continue;
@@ -162,7 +161,7 @@ void TracedGeometry::SettleInstanced() {
   }
   group.reset();
   for (size_t i = 0; i < homes_.size(); ++i) {
-    if (homes_[i] == kMovedInstanced && !IsSingular((*instances_)[i].object_to_world)) homes_[i] = kInstanced;
+    if (homes_[i] == kMovedInstanced && !IsSingular(instances_[i].object_to_world)) homes_[i] = kInstanced;
   }
 }
 
@@ -174,7 +173,7 @@ void TracedGeometry::BuildMeshes(const Bvh::Builder& builder, const SceneData& s
   std::vector<char> is_instanced(meshes_.size());
   for (size_t i = 0; i < homes_.size(); ++i) {
     const bool is_new = homes_[i] == kMovedInstanced || (homes_[i] == kInstanced && !groups_[kInstanced]);
-    if (is_new) is_instanced[(*instances_)[i].mesh] = true;
+    if (is_new) is_instanced[instances_[i].mesh] = true;
   }
 
   // That of a hidden object is kept for when it is shown again.
@@ -199,7 +198,7 @@ bool TracedGeometry::IsStale(const Group& group, const RTCHit& hit) const {
 
 Hit TracedGeometry::MakeHit(const Group& group, const RTCHit& hit, float distance) const {
   const uint32_t instance = group.InstanceOf(hit);
-  const Transform& object_to_world = (*instances_)[instance].object_to_world;
+  const Transform& object_to_world = instances_[instance].object_to_world;
   float3 normal{hit.Ng_x, hit.Ng_y, hit.Ng_z};
   if (!group.IsFlattened()) {
     normal = PlaceNormal(object_to_world, normal);

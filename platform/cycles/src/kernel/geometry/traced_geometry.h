@@ -108,7 +108,7 @@ class TracedGeometry {
   bool IsStale(const Group& group, const RTCHit& hit) const;
   Hit MakeHit(const Group& group, const RTCHit& hit, float distance) const;
 
-  SharedArray<InstanceData> instances_;
+  InstanceTable instances_;
   std::vector<Home> homes_;  // by instance
   std::vector<Shape> meshes_;
   std::vector<size_t> users_;                          // by mesh

@@ -21,7 +21,14 @@ constexpr size_t kMostVertices = 2'000'000;
 
 }  // namespace
 
-void Training::Restart() {
+void Training::Restart(bool is_same_scene) {
+  // A pause in a drag is enough for the first lessons, but not for a better guide than the one that is there.
+  constexpr size_t kEnoughLessons = 3;
+  if (!is_same_scene) {
+    earlier_guide_ = {};
+  } else if (lessons_ >= kEnoughLessons) {
+    earlier_guide_ = std::move(guide_);
+  }
   guide_ = {};
   lessons_ = 0;
   vertices_.clear();

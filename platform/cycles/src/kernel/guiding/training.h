@@ -15,8 +15,12 @@ class Training {
  public:
   const Guide& guide() const { return guide_; }
 
-  // Forgets everything.
-  void Restart();
+  // What is known before the first lesson: the guide from an earlier view of the same scene. It serves the preview,
+  // which is all that a drag shows. The picture itself must not depend on what was shown before.
+  const Guide& earlier_guide() const { return earlier_guide_; }
+
+  // Begins anew, for another view or, unless `is_same_scene`, for another scene.
+  void Restart(bool is_same_scene);
   // Holds the lessons that are due before this sample of the picture is taken. False when cancelled.
   bool CatchUp(const RenderScene& scene, int sample, const std::atomic<bool>& cancelled);
   // The sample before which the next one is due.
@@ -27,6 +31,7 @@ class Training {
 
   Guide guide_;
   size_t lessons_ = 0;  // so far
+  Guide earlier_guide_;
   std::vector<PathVertex> vertices_;
 };
 

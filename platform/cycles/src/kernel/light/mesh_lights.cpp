@@ -73,9 +73,8 @@ MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, const M
   size_t placed_count = 0;
   // Instances with the same shader for triangles without one of their own shine alike.
   std::map<std::pair<uint32_t, uint32_t>, const Part*> known;
-  const size_t instance_count = scene.instances ? scene.instances->size() : 0;
-  for (uint32_t i = 0; i < instance_count; ++i) {
-    const InstanceData& instance = (*scene.instances)[i];
+  for (uint32_t i = 0; i < scene.instances.size(); ++i) {
+    const InstanceData& instance = scene.instances[i];
     if (instance.mesh >= scene.meshes.size() || !(mesh_emits[instance.mesh] || Emits(scene, instance.shader))) continue;
     const auto [place, is_new] = known.try_emplace({instance.mesh, instance.shader}, nullptr);
     if (is_new) {
@@ -146,7 +145,7 @@ SharedArray<MeshLights::PlacedPatch> MeshLights::PlaceAll(const Surfaces& surfac
 
 std::unique_ptr<MeshLights::Part> MeshLights::MakePart(const SceneData& scene, const Surfaces& surfaces,
                                                        uint32_t instance) {
-  const MeshData& mesh = scene.meshes[(*scene.instances)[instance].mesh];
+  const MeshData& mesh = scene.meshes[scene.instances[instance].mesh];
   if (!mesh.triangles || !mesh.positions) return nullptr;
   const std::vector<float3>& positions = *mesh.positions;
   const std::vector<int>& vertices = *mesh.triangles;
