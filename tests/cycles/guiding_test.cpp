@@ -14,9 +14,9 @@ using ccl::kPi;
 namespace {
 
 TEST(Guiding, ADirectionMapSamplesWithThePdfThatItReports) {
-  ccl::ScatterMap::Values values;
+  ccl::DirectionMap::Values values;
   for (size_t bin = 0; bin < values.size(); ++bin) values[bin] = static_cast<float>(1 + bin % 7);
-  ccl::ScatterMap map;
+  ccl::DirectionMap map;
   map.Set(values);
 
   constexpr int kSamples = 1 << 16;

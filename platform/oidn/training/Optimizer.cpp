@@ -10,7 +10,7 @@
 namespace oidn::training {
 namespace {
 
-constexpr float kMuonRate = 4e-3f, kAdamRate = 1.5e-3f;
+constexpr float kMuonRate = 3e-3f, kAdamRate = 7e-4f;
 constexpr float kWeightDecay = 0.02f;
 constexpr float kWarmUpSteps = 50;
 
@@ -77,7 +77,7 @@ void Optimizer::Step(const std::vector<float>& gradients, float time_left) {
     const float rate = schedule * kAdamRate * std::sqrt(1 - std::pow(0.99f, steps)) / (1 - std::pow(0.9f, steps));
     for (auto i = begin; i < end; ++i) {
       second_moment_[i] += 0.01f * (gradients[i] * gradients[i] - second_moment_[i]);
-      values_[i] -= rate * momentum_[i] / (std::sqrt(second_moment_[i]) + 1e-9f);
+      values_[i] -= rate * (momentum_[i] / (std::sqrt(second_moment_[i]) + 1e-9f) + kWeightDecay * values_[i]);
     }
   };
   ForEachLayer(ArrangeWeights(values_.data()), [&](const Layer& layer) {

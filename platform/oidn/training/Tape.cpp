@@ -32,6 +32,13 @@ void AddPicture(const Picture& picture, const Node& node, std::vector<float>& nu
   ForEachPixel(node, [&](int x, int y) { PixelAt(&numbers[node.Index(x, y)]) += *picture.At(x, y); });
 }
 
+// The gradient of a penalty on large logits. A sigmoid or a softmax that is saturated has none of its own: without this
+// a long training can drift there, and never come back.
+float PullBack(float logit) {
+  constexpr float kLargest = 14, kStrength = 2e-7f;
+  return kStrength * (logit - std::clamp(logit, -kLargest, kLargest));
+}
+
 // Where the logits of a pixel begin. A vector of features speaks for one pixel or, at full size, for 2 x 2.
 std::size_t LogitIndex(const Node& logits, const Node& picture, int x, int y) {
   const int block = picture.width / logits.width;
@@ -184,10 +191,9 @@ Node& Tape::Convolve(Node& input, const Layer& layer, bool relu) {
   for (int y = 0; y < input.height; ++y) RunConvolution(input, layer, false, relu, y, output.At(0, y));
 
   backward_steps_.push_back([this, &input, &output, layer, relu] {
-    if (relu) {
-      for (std::size_t i = 0; i < output.values.size(); ++i) {
-        output.gradients[i] = output.values[i] > 0 ? output.gradients[i] : 0;
-      }
+    for (std::size_t i = 0; i < output.values.size(); ++i) {
+      const float value = output.values[i], gradient = output.gradients[i];
+      output.gradients[i] = relu ? (value > 0 ? gradient : 0) : gradient + PullBack(value);
     }
     AddWeightGradients(input, output, layer, weight_gradients_ + (layer.weights - values_),
                        weight_gradients_ + (layer.bias - values_));

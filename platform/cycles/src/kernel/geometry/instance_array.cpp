@@ -1,8 +1,39 @@
 #include "kernel/geometry/instance_array.h"
 
+#include <bit>
+#include <cstring>
+
 #include "util/math.h"
 
 namespace ccl {
+namespace {
+
+// A point or a direction, and a fourth number that means nothing.
+using Lanes = float __attribute__((vector_size(16)));
+
+Lanes Turned(Lanes v) { return Lanes{v[1], v[2], v[0], v[3]}; }
+Lanes Cross(Lanes a, Lanes b) { return Turned(a * Turned(b) - Turned(a) * b); }
+
+// The way into the space of an instance. To invert costs hardly more time than to fetch an inverse, and no memory.
+class WorldToObject {
+ public:
+  explicit WorldToObject(const Transform& t) : translation_{t.x.w, t.y.w, t.z.w, 0} {
+    const auto x = std::bit_cast<Lanes>(t.x), y = std::bit_cast<Lanes>(t.y), z = std::bit_cast<Lanes>(t.z);
+    columns_[0] = Cross(y, z), columns_[1] = Cross(z, x), columns_[2] = Cross(x, y);
+    const Lanes terms = x * columns_[0];
+    scale_ = 1 / (terms[0] + terms[1] + terms[2]);
+  }
+
+  // Directions keep their stretch, so distances mean the same in both spaces.
+  Lanes Direction(Lanes v) const { return (columns_[0] * v[0] + columns_[1] * v[1] + columns_[2] * v[2]) * scale_; }
+  Lanes Point(Lanes p) const { return Direction(p - translation_); }
+
+ private:
+  Lanes translation_, columns_[3];
+  float scale_;
+};
+
+}  // namespace
 
 void InstanceArray::Fill(RTCGeometry geometry) {
   rtcSetGeometryUserPrimitiveCount(geometry, static_cast<unsigned>(members_.size()));
@@ -37,22 +68,29 @@ void InstanceArray::Bound(const RTCBoundsFunctionArguments* arguments) {
 template <unsigned kCount, typename Arguments, typename Trace>
 void InstanceArray::Enter(const Arguments& arguments, RTCRayN* rays, Trace trace) {
   const auto [instance, prototype] = Find(arguments);
-  // To invert costs hardly more time than to fetch an inverse, and no memory.
-  const Transform world_to_object = transform_inverse(instance.object_to_world);
-  const auto set = [rays](unsigned i, float3 origin, float3 direction) {
-    RTCRayN_org_x(rays, kCount, i) = origin.x, RTCRayN_dir_x(rays, kCount, i) = direction.x;
-    RTCRayN_org_y(rays, kCount, i) = origin.y, RTCRayN_dir_y(rays, kCount, i) = direction.y;
-    RTCRayN_org_z(rays, kCount, i) = origin.z, RTCRayN_dir_z(rays, kCount, i) = direction.z;
+  const WorldToObject world_to_object(instance.object_to_world);
+  const auto set = [rays](unsigned i, Lanes origin, Lanes direction) {
+    if constexpr (kCount == 1) {
+      // Embree reads whole vectors, and would have to wait for numbers that were written one by one.
+      origin[3] = RTCRayN_tnear(rays, kCount, i), direction[3] = RTCRayN_time(rays, kCount, i);
+      std::memcpy(&RTCRayN_org_x(rays, kCount, i), &origin, sizeof origin);
+      std::memcpy(&RTCRayN_dir_x(rays, kCount, i), &direction, sizeof direction);
+    } else {
+      RTCRayN_org_x(rays, kCount, i) = origin[0], RTCRayN_dir_x(rays, kCount, i) = direction[0];
+      RTCRayN_org_y(rays, kCount, i) = origin[1], RTCRayN_dir_y(rays, kCount, i) = direction[1];
+      RTCRayN_org_z(rays, kCount, i) = origin[2], RTCRayN_dir_z(rays, kCount, i) = direction[2];
+    }
   };
 
-  // Directions keep their stretch, so distances mean the same in both spaces.
   alignas(64) int valid[kCount];
-  float3 origins[kCount], directions[kCount];
+  Lanes origins[kCount], directions[kCount];
   for (unsigned i = 0; i < kCount; ++i) {
     valid[i] = RTCRayN_mask(rays, kCount, i) & instance.visibility ? arguments.valid[i] : 0;
-    origins[i] = {RTCRayN_org_x(rays, kCount, i), RTCRayN_org_y(rays, kCount, i), RTCRayN_org_z(rays, kCount, i)};
-    directions[i] = {RTCRayN_dir_x(rays, kCount, i), RTCRayN_dir_y(rays, kCount, i), RTCRayN_dir_z(rays, kCount, i)};
-    set(i, transform_point(world_to_object, origins[i]), transform_direction(world_to_object, directions[i]));
+    origins[i] = Lanes{RTCRayN_org_x(rays, kCount, i), RTCRayN_org_y(rays, kCount, i), RTCRayN_org_z(rays, kCount, i),
+                       RTCRayN_tnear(rays, kCount, i)};
+    directions[i] = Lanes{RTCRayN_dir_x(rays, kCount, i), RTCRayN_dir_y(rays, kCount, i),
+                          RTCRayN_dir_z(rays, kCount, i), RTCRayN_time(rays, kCount, i)};
+    set(i, world_to_object.Point(origins[i]), world_to_object.Direction(directions[i]));
   }
   arguments.context->instID[0] = arguments.primID;
   if (kCount > 1 || valid[0]) trace(prototype.scene, valid);

@@ -10,10 +10,9 @@ namespace ccl {
 // A distribution of directions: a histogram over the sphere, which is unfolded to a square as an octahedron is
 // (Engelhardt and Dachsbacher, 2008). It needs no trigonometry, reads two cache lines for a sample, and keeps
 // stratified points stratified.
-template <int kSideBins>
 class alignas(64) DirectionMap {
  public:
-  static constexpr int kSide = kSideBins, kBins = kSide * kSide;
+  static constexpr int kSide = 32, kBins = kSide * kSide;
   using Values = std::array<float, kBins>;
 
   static uint16_t BinOf(float3 direction) {

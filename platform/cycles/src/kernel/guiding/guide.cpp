@@ -4,6 +4,7 @@
 #include <tbb/parallel_sort.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "kernel/flush_to_zero.h"
 
@@ -31,14 +32,15 @@ std::span<const uint64_t> KeysWith(std::span<const uint64_t> keys, int shift, ui
 
 }  // namespace
 
-Guide::Guide(std::span<const PathVertex> vertices, const std::atomic<bool>& cancelled) {
-  vertices = vertices.first(std::min(vertices.size(), size_t{1} << kIndexBits));
+Guide::Guide(const Experience& experience, const std::atomic<bool>& cancelled) {
+  const auto vertices = experience.first.first(std::min(experience.first.size(), size_t{1} << kIndexBits));
   if (vertices.size() < kLeastVertices) return;
   Center(vertices);
   const std::vector<uint64_t> keys = Sort(vertices);
 
   // More vertices go half into smaller regions and half into better ones.
-  const auto most = std::max(static_cast<size_t>(8 * std::sqrt(vertices.size())), 4 * kLeastVertices);
+  const float size = 4 * std::sqrt(static_cast<float>(vertices.size()) / experience.growth);
+  const auto most = std::max(static_cast<size_t>(size), 4 * kLeastVertices);
   std::vector<Keys> sources(1);
   for (int facing = 0; facing < kFacings; ++facing) {
     const Keys part = KeysWith(keys, kIndexBits + 3 * kLevels, facing);
@@ -47,16 +49,42 @@ Guide::Guide(std::span<const PathVertex> vertices, const std::atomic<bool>& canc
     nodes_[facing] = root;
   }
 
-  regions_.resize(sources.size());
-  tbb::parallel_for(size_t{1}, sources.size(), [&](size_t i) {
-    if (cancelled) return;
-    const FlushToZero flush;
-    std::vector<PathVertex> own;
-    own.reserve(sources[i].size());
-    for (const uint64_t key : sources[i]) own.push_back(vertices[key % (1 << kIndexBits)]);
-    regions_[i] = LearnRegion(own);
+  const auto for_each_region = [&](const auto& function) {
+    tbb::parallel_for(size_t{1}, sources.size(), [&](size_t i) {
+      if (cancelled) return;
+      const FlushToZero flush;
+      std::vector<PathVertex> own;
+      own.reserve(sources[i].size());
+      for (const uint64_t key : sources[i]) own.push_back(vertices[key % (1 << kIndexBits)]);
+      function(i, own);
+    });
+  };
+  std::vector<RegionLearner> learners(sources.size());
+  for_each_region([&](size_t i, std::span<const PathVertex> own) {
+    for (const PathVertex& vertex : own) learners[i].Add(vertex);
   });
+  for (std::vector<PathVertex> batch; !cancelled && experience.next_batch(batch);) DealOut(batch, learners);
+
+  regions_.resize(sources.size());
+  for_each_region([&](size_t i, std::span<const PathVertex> own) { regions_[i] = learners[i].Finish(own); });
   MeasurePicture(vertices);
+}
+
+void Guide::DealOut(std::span<const PathVertex> vertices, std::span<RegionLearner> learners) const {
+  std::vector<uint32_t> regions(vertices.size());
+  tbb::parallel_for(size_t{0}, vertices.size(),
+                    [&](size_t i) { regions[i] = IndexOf(vertices[i].position, vertices[i].facing); });
+
+  // A counting sort.
+  std::vector<uint32_t> ends(learners.size()), order(vertices.size());
+  for (const uint32_t region : regions) ++ends[region];
+  std::exclusive_scan(ends.begin(), ends.end(), ends.begin(), 0u);
+  for (uint32_t i = 0; i < vertices.size(); ++i) order[ends[regions[i]]++] = i;
+
+  tbb::parallel_for(size_t{1}, learners.size(), [&](size_t region) {
+    const FlushToZero flush;
+    for (uint32_t i = ends[region - 1]; i < ends[region]; ++i) learners[region].Add(vertices[order[i]]);
+  });
 }
 
 void Guide::MeasurePicture(std::span<const PathVertex> vertices) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <vector>
 
 #include "kernel/guiding/region.h"
@@ -14,8 +15,16 @@ class Guide {
  public:
   // Knows nothing.
   Guide() = default;
+
+  // There is no room for all the vertices that a large picture is worth. The first ones shape the tree; the others
+  // come in batches, and only improve its regions.
+  struct Experience {
+    std::span<const PathVertex> first;
+    float growth = 1;                                          // about how many times as many there are in all
+    std::function<bool(std::vector<PathVertex>&)> next_batch;  // false when there is none
+  };
   // The same vertices in the same order give the same guide, on any number of threads. It is of no use when cancelled.
-  Guide(std::span<const PathVertex> vertices, const std::atomic<bool>& cancelled);
+  Guide(const Experience& experience, const std::atomic<bool>& cancelled);
 
   static uint8_t Facing(float3 normal) {
     const float x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
@@ -24,12 +33,7 @@ class Guide {
     return static_cast<uint8_t>(2 * axis + (signs >> axis & 1));
   }
 
-  const Region& Find(float3 position, uint8_t facing) const {
-    const Cell cell = CellOf(position);
-    uint32_t node = nodes_[facing];
-    for (int level = kLevels - 1; !(node & kIsRegion); --level) node = nodes_[node + Octant(cell, level)];
-    return regions_[node & ~kIsRegion];
-  }
+  const Region& Find(float3 position, uint8_t facing) const { return regions_[IndexOf(position, facing)]; }
 
   // The light on a typical surface in the picture.
   float typical_light() const { return typical_light_; }
@@ -53,6 +57,15 @@ class Guide {
     return (cell[0] >> level & 1) | (cell[1] >> level & 1) << 1 | (cell[2] >> level & 1) << 2;
   }
 
+  uint32_t IndexOf(float3 position, uint8_t facing) const {
+    const Cell cell = CellOf(position);
+    uint32_t node = nodes_[facing];
+    for (int level = kLevels - 1; !(node & kIsRegion); --level) node = nodes_[node + Octant(cell, level)];
+    return node & ~kIsRegion;
+  }
+
+  // Gives each vertex to the learner of its region.
+  void DealOut(std::span<const PathVertex> vertices, std::span<RegionLearner> learners) const;
   void MeasurePicture(std::span<const PathVertex> vertices);
   void Center(std::span<const PathVertex> vertices);
   // A key for each vertex, in the order of the tree: facing, octants from the top down, and its index.

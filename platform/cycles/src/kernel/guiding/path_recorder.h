@@ -24,11 +24,11 @@ class PathRecorder {
     if (!here_) return;
     PathVertex& vertex = vertices_[here_.index];
     (group == kFarLights ? vertex.far_light : vertex.near_light) = light * here_.scale;
-    if (group == kNearLights) vertex.near_light_bin = ScatterMap::BinOf(direction);
+    if (group == kNearLights) vertex.near_light_bin = DirectionMap::BinOf(direction);
   }
 
   void SampledOpening(float light, float3 direction, float pdf) {
-    if (here_) vertices_[here_.index].through_opening = {light * here_.scale, pdf, OpeningMap::BinOf(direction)};
+    if (here_) vertices_[here_.index].through_opening = {light * here_.scale, pdf, DirectionMap::BinOf(direction)};
   }
 
   void Scattered(float3 direction, float pdf, float bsdf_pdf) {
@@ -38,12 +38,12 @@ class PathRecorder {
     vertex.is_matte &= std::isfinite(pdf);
     vertex.pdf = pdf;
     vertex.bsdf_pdf = bsdf_pdf;
-    vertex.bin = ScatterMap::BinOf(direction);
+    vertex.bin = DirectionMap::BinOf(direction);
     behind_[behind_count_++] = here_;
   }
 
   void Escaped(float light, float3 direction, float pdf) {
-    if (last_) vertices_[last_.index].by_chance = {light * last_.scale, pdf, OpeningMap::BinOf(direction)};
+    if (last_) vertices_[last_.index].by_chance = {light * last_.scale, pdf, DirectionMap::BinOf(direction)};
   }
 
   // Any light, however it was found.

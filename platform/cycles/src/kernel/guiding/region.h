@@ -7,9 +7,6 @@
 
 namespace ccl {
 
-using OpeningMap = DirectionMap<32>;
-using ScatterMap = DirectionMap<16>;
-
 // What a training path found at one of its surfaces. Amounts are means of the three colours, weighted by MIS, as the
 // surface would send them on if it were white.
 struct PathVertex {
@@ -24,13 +21,13 @@ struct PathVertex {
   // ways together.
   struct Sky {
     float light = 0, pdf = 0;
-    uint16_t bin = 0;  // of an OpeningMap
+    uint16_t bin = 0;
   } through_opening{}, by_chance{};
 
   // All that the scattered ray brought, at once or after more bounces.
   float scattered = 0;
   float pdf = 0, bsdf_pdf = 0;           // of its direction
-  uint16_t bin = 0, near_light_bin = 0;  // of a ScatterMap: its direction, and that of the near light
+  uint16_t bin = 0, near_light_bin = 0;  // of its direction, and of that of the near light
 
   float Light() const { return far_light + near_light + through_opening.light + scattered; }
 };
@@ -44,11 +41,29 @@ struct Region {
   float far_light = 1, near_light = 1, scattered = 1;
   float sky_light = 0;  // mean of what comes through the openings
 
-  float guided_share = 0;                      // of the scattered rays, which `scatter` directs in place of the BSDF
-  std::unique_ptr<const ScatterMap> scatter;   // null where the BSDF does about as well
-  std::unique_ptr<const OpeningMap> openings;  // where the sky is seen; null where nearly all of it is, or none
+  float guided_share = 0;                        // of the scattered rays, which `scatter` directs in place of the BSDF
+  std::unique_ptr<const DirectionMap> scatter;   // null where the BSDF does about as well
+  std::unique_ptr<const DirectionMap> openings;  // where the sky is seen; null where nearly all of it is, or none
 };
 
-Region LearnRegion(std::span<const PathVertex> vertices);
+// Sums up the vertices of a region, however many they are.
+class RegionLearner {
+ public:
+  void Add(const PathVertex& vertex);
+  // `first` are the vertices that were added first, in their order. What was learned is tried on them.
+  Region Finish(std::span<const PathVertex> first) const;
+
+ private:
+  void LearnOpenings(Region& region) const;
+  void LearnScatter(std::span<const PathVertex> first, Region& region) const;
+
+  size_t count_ = 0, matte_count_ = 0;
+  double light_ = 0, squares_ = 0;
+  double far_squares_ = 0, near_squares_ = 0, scattered_squares_ = 0;
+  double escaped_ = 0, sky_light_ = 0;
+
+  // By direction: integrals of the squared light, and the light of near lamps. Even and odd vertices stand apart.
+  DirectionMap::Values sky_moments_{}, scatter_moments_[2]{}, near_light_{};
+};
 
 }  // namespace ccl

@@ -9,8 +9,8 @@
 namespace ccl {
 
 // Learns a guide for one view of one scene, in lessons: each traces paths with the guide so far, and makes a better one
-// from all that were traced. These paths are not part of the picture, and when a lesson is due depends on nothing but
-// the samples that the picture has. So a render is the same from run to run.
+// from them and those of the first lessons. These paths are not part of the picture, and when a lesson is due depends
+// on nothing but the samples that the picture has and is to get. So a render is the same from run to run.
 class Training {
  public:
   const Guide& guide() const { return guide_; }
@@ -27,12 +27,13 @@ class Training {
   int NextLesson() const;
 
  private:
-  void Trace(const RenderScene& scene, int path_count, const std::atomic<bool>& cancelled);
+  bool HoldLesson(const RenderScene& scene, int path_count, const std::atomic<bool>& cancelled);
 
   Guide guide_;
   size_t lessons_ = 0;  // so far
   Guide earlier_guide_;
-  std::vector<PathVertex> vertices_;
+  std::vector<PathVertex> vertices_;  // the first ones
+  int64_t kept_paths_ = 0;            // that made them
 };
 
 }  // namespace ccl
