@@ -144,6 +144,13 @@ Difference Compare(const OIIO::ImageBuf& picture, const OIIO::ImageBuf& referenc
   return {error / static_cast<double>(a.size()), sum / reference_sum};
 }
 
+// The means of 8 by 8 pixels: their errors are the blotches that are left when the grain is filtered away.
+OIIO::ImageBuf Blocks(const OIIO::ImageBuf& picture) {
+  OIIO::ImageBuf blocks(OIIO::ImageSpec(picture.spec().width / 8, picture.spec().height / 8, 4, OIIO::TypeFloat));
+  OIIO::ImageBufAlgo::resize(blocks, picture, "box", 1);
+  return blocks;
+}
+
 void MeasureEfficiency(const benchmark_scenes::BenchmarkScene& scene, const std::string& path, int size, int threads) {
   if (!std::filesystem::exists(path + ".glb")) scene.write(path + ".glb");
   Render render(path + ".glb", scene.sky, size, size, threads);
@@ -154,10 +161,12 @@ void MeasureEfficiency(const benchmark_scenes::BenchmarkScene& scene, const std:
   const double first_seconds = render.Finish(kSamples);
   const OIIO::ImageBuf picture = render.Picture();
   picture.write(path + ".exr");
-  const Difference difference = Compare(picture, OIIO::ImageBuf(long_path));
+  const OIIO::ImageBuf reference(long_path);
+  const Difference difference = Compare(picture, reference);
+  const double blotches = Compare(Blocks(picture), Blocks(reference)).noise;
   const double seconds = render.Finish(2 * kSamples) - first_seconds;
-  fmt::print("{:12} {:9.3e} {:8.2f} {:9.2f} {:10.0f} {:10.4f}\n", scene.name, difference.noise, first_seconds, seconds,
-             1 / (difference.noise * seconds), difference.brightness);
+  fmt::print("{:12} {:9.3e} {:9.3e} {:8.2f} {:9.2f} {:10.0f} {:10.4f}\n", scene.name, difference.noise, blotches,
+             first_seconds, seconds, 1 / (difference.noise * seconds), difference.brightness);
   std::fflush(stdout);
 }
 
@@ -205,7 +214,7 @@ int main(int argc, char** argv) {
   const std::string only = argc > 4 ? argv[4] : "";
   std::filesystem::create_directories(folder);
 
-  fmt::print("scene            noise  first s further s efficiency brightness\n");
+  fmt::print("scene            noise  blotches  first s further s efficiency brightness\n");
   for (const auto& scene : benchmark_scenes::kScenes) {
     if (only.empty() || only == scene.name) MeasureEfficiency(scene, (folder / scene.name).string(), size, threads);
   }

@@ -26,7 +26,7 @@ def main(program, scene, folder, *sample_counts):
     settings = run(program, scene, "--dump-scene")
     fov = math.radians(float(re.search(r'"perspective_horizontal_fov_deg": ([\d.]+)', settings)[1]))
 
-    # A pixel's random numbers depend on its place in the picture: a margin on both sides makes other ones.
+    # A pixel's random numbers depend on the width of the picture: a margin on both sides makes other ones.
     def render(samples, margin=0, denoise=False):
         """Returns the arguments that make oiiotool load the picture, tone mapped."""
         file = Path(folder) / f"{Path(scene).stem}-{samples}-{'denoised' if denoise else margin}.exr"

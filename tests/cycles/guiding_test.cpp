@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "TestScene.h"
-#include "kernel/guiding/region.h"
+#include "kernel/guiding/guide.h"
 #include "kernel/sampling/sampler.h"
 
 using ccl::float3;
@@ -32,6 +32,28 @@ TEST(Guiding, ADirectionMapSamplesWithThePdfThatItReports) {
   EXPECT_LT(disagreements, 10);  // on the edges of bins
   EXPECT_NEAR(sphere, 4 * kPi, 0.02);
   EXPECT_NEAR(lower_cosine, kPi, 0.02);
+}
+
+TEST(Guiding, LaterBatchesImproveTheRegionsThatTheyLieIn) {
+  // Along a line, of which one half gets its light only after the first vertices.
+  const auto make = [](float left, float right) {
+    std::vector<ccl::PathVertex> vertices;
+    for (int i = 0; i < 8000; ++i) {
+      const float x = static_cast<float>(i * 37 % 8000) / 4000 - 1;
+      vertices.push_back({.position = {x, 0, 0}, .far_light = x < 0 ? left : right});
+    }
+    return vertices;
+  };
+  const std::vector<ccl::PathVertex> first = make(1, 0);
+  int batches = 3;
+  const auto next_batch = [&](std::vector<ccl::PathVertex>& batch) {
+    batch = make(1, 8);
+    return batches-- > 0;
+  };
+  const ccl::Guide guide({first, 4, next_batch}, false);
+
+  EXPECT_FLOAT_EQ(guide.Find({-0.5f, 0, 0}, 0).light, 1);
+  EXPECT_FLOAT_EQ(guide.Find({0.5f, 0, 0}, 0).light, 6);
 }
 
 // A hollow sphere of radius 1 with a hole at the top, which is 1 % of it. Every place inside sees the same share of

@@ -86,6 +86,40 @@ TEST_F(DenoiserTest, RemovesNoiseAndFirefliesButKeepsEdges) {
   EXPECT_EQ(result.pixels[4 * 7 + 3], 7) << "alpha";
 }
 
+// As the tracer makes a picture: each of 16 samples a pixel counts in all pixels under a gaussian.
+Picture Splat(const std::function<float(float x, float y)>& sample) {
+  std::vector<float> samples;
+  const auto place = [](int index) { return (static_cast<float>(index) + .5f) / 4 - 2.5f; };
+  constexpr int kColumns = 4 * (kWidth + 4), kRows = 4 * (kHeight + 4);
+  for (int i = 0; i < kColumns * kRows; ++i) samples.push_back(sample(place(i % kColumns), place(i / kColumns)));
+  return {kWidth, kHeight, [&](int x, int y) {
+            float sum = 0, weights = 0;
+            for (int i = 0; i < 20 * 20; ++i) {
+              const float dx = place(i % 20), dy = place(i / 20);
+              const float weight = std::exp(-(dx * dx + dy * dy) / (2 * .625f * .625f));
+              sum += weight * samples[(4 * y + i / 20) * kColumns + 4 * x + i % 20];
+              weights += weight;
+            }
+            return sum / weights;
+          }};
+}
+
+TEST_F(DenoiserTest, RemovesSplattedNoiseAroundLampsOfAnyBrightness) {
+  for (const float lamp : {1.f, 300.f, 30000.f}) {
+    const auto is_lamp = [](float x, float y) { return std::hypot(x - 60, y - 70) < 12; };
+    std::mt19937 random(1);
+    std::exponential_distribution<float> light;
+    const Picture noisy = Splat([&](float x, float y) { return is_lamp(x, y) ? lamp : .2f * light(random); });
+    const Picture exact = Splat([&](float x, float y) { return is_lamp(x, y) ? lamp : .2f; });
+    const auto on_screen = [&](int x, int y) { return std::min(exact.At(x, y), 1.f); };
+
+    const Picture result = Denoise(noisy);
+
+    EXPECT_LT(Error(result, on_screen), Error(noisy, on_screen) / 3) << lamp;
+    EXPECT_NEAR(result.At(60, 70), lamp, .02f * lamp);
+  }
+}
+
 TEST_F(DenoiserTest, LeavesCleanPicturesAlone) {
   const auto clean = [](int x, int y) {
     return ((x / 10 + y / 10) % 2 == 0 ? .1f : .8f) + .001f * static_cast<float>(x);

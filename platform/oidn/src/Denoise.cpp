@@ -5,6 +5,7 @@
 
 #include "ForEachRow.h"
 #include "Half.h"
+#include "Highlights.h"
 #include "Network.h"
 
 namespace oidn {
@@ -68,15 +69,17 @@ void Denoise(const HalfImage& color, const HalfImage& output) {
     Picture noisy(h.seen_end - h.seen_begin, v.seen_end - v.seen_begin);
     ForEachRow(noisy.Height(), [&](int y) {
       for (int x = 0; x < noisy.Width(); ++x) {
-        *noisy.At(x, y) =
-            exposure * ReadColor(color, Mirror(h.seen_begin + x, color.width), Mirror(v.seen_begin + y, color.height));
+        *noisy.At(x, y) = LimitHighlight(
+            exposure * ReadColor(color, Mirror(h.seen_begin + x, color.width), Mirror(v.seen_begin + y, color.height)));
       }
     });
     const Picture clean = RunNetwork(noisy);
     ForEachRow(v.end - v.begin, [&](int row) {
       const int y = v.begin + row;
       for (int x = h.begin; x < h.end; ++x) {
-        const Pixel result = exposure > 0 ? *clean.At(x - h.seen_begin, y - v.seen_begin) * (1 / exposure) : Pixel{};
+        const Pixel exposed =
+            RestoreHighlight(*clean.At(x - h.seen_begin, y - v.seen_begin), exposure * ReadColor(color, x, y));
+        const Pixel result = exposure > 0 ? exposed * (1 / exposure) : Pixel{};
         for (int c = 0; c < 3; ++c) output.At(x, y)[c] = FloatToHalf(std::max(result[c], 0.0f));
       }
     });

@@ -14,14 +14,12 @@ using ccl::float2;
 using ccl::float3;
 using ccl::kPi;
 
-// Lengths are in points.
-
 float SmoothStep(float x) {
   x = std::clamp(0.5f + x, 0.0f, 1.0f);
   return x * x * (3 - 2 * x);
 }
 
-// A box with round corners that may be sheared, bent, or pointed like a leaf.
+// A box with round corners that may be sheared, bent, or pointed like a leaf. Lengths are in points.
 struct Shape {
   float2 center, along, half;
   float radius = 0, shear = 0, bend = 0, taper = 0;
@@ -163,7 +161,7 @@ void PaintThing(Collage& canvas, Random& random) {
   if (random.Chance(0.1f)) {
     // A lamp or the sky.
     noisiness = random.LogRange(1e-5f, 0.1f);
-    const float brightness = random.LogRange(1, 30);
+    const float brightness = random.LogRange(1, random.Chance(0.8f) ? 30 : 100000);
     texture.a = texture.a * brightness, texture.b = texture.b * brightness;
   }
   const auto paint = [&](const Shape& shape) { PaintShape(canvas, shape, texture, noisiness, random); };

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Half.h"
+#include "Highlights.h"
 
 namespace oidn::training {
 
@@ -49,9 +50,11 @@ Example Augment(const Example& example, Random& random) {
     for (int x = 0; x < kSize; ++x) {
       int from_x = is_mirrored ? kSize - 1 - x : x, from_y = is_upside_down ? kSize - 1 - y : y;
       if (is_turned) std::swap(from_x, from_y);
-      for (int c = 0; c < 3; ++c) {
-        result.noisy.At(x, y)[c] = gains[c] * example.noisy.At(from_x, from_y)[channels[c]];
-        result.target.At(x, y)[c] = gains[c] * example.target.At(from_x, from_y)[channels[c]];
+      for (const auto picture : {&Example::noisy, &Example::target}) {
+        Pixel color{};
+        for (int c = 0; c < 3; ++c) color[c] = gains[c] * (example.*picture).At(from_x, from_y)[channels[c]];
+        color = LimitHighlight(color);
+        for (int c = 0; c < 3; ++c) (result.*picture).At(x, y)[c] = color[c];
       }
     }
   }
