@@ -157,7 +157,7 @@ TEST(PathTracingSystem, APauseHoldsTheRenderAndTheChanges) {
 }
 
 TEST(PathTracingSystem, RendersOnWithOtherDevices) {
-  TestScene scene(4);
+  TestScene scene(64);
   scene.Start();
   ASSERT_TRUE(scene.Render());
   const std::uint32_t level = scene.SubmittedLevel();
@@ -177,7 +177,7 @@ TEST(PathTracingSystem, RendersOnWithOtherDevices) {
 
 // Stands for whatever may go wrong on the render thread, memory that runs out above all.
 TEST(PathTracingSystem, RendersOnAfterAnException) {
-  TestScene scene(4);
+  TestScene scene(64);
   scene.Start();
   ASSERT_TRUE(scene.Render());
 

@@ -54,7 +54,7 @@ class Program : public testing::Test {
     EXPECT_EQ(image.error, "");
     if (!image.pixels) return {};
     const auto [width, height] = image.size;
-    EXPECT_EQ(image.size, cgmath::Size<int>(16, 9));
+    EXPECT_EQ(image.size, cgmath::Size<int>(48, 27));
     const auto channels = image.stride / sizeof(float) / static_cast<std::size_t>(width);
     const auto* pixels = reinterpret_cast<const float*>(image.pixels->data());
     const auto* pixel = pixels + static_cast<std::size_t>(height / 2 * width + width / 2) * channels;
@@ -64,7 +64,8 @@ class Program : public testing::Test {
   TemporaryFolder folder_;
 };
 
-constexpr const char* kSmall = " --camera.resolution 16x9 --render.spp 4 ";
+// The pixel in the middle must lie further from the outline of the model than its filter reaches.
+constexpr const char* kSmall = " --camera.resolution 48x27 --render.spp 4 ";
 
 TEST_F(Program, CapturesEveryScenarioOfItsInterface) {
   AssetService service;
