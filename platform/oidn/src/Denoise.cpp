@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <vector>
 
 #include "ForEachRow.h"
 #include "Half.h"
@@ -39,6 +41,25 @@ float FindExposure(const HalfImage& image) {
   return count > 0 ? 0.18f / std::exp2(static_cast<float>(sum / count)) : 0;
 }
 
+// The network makes small errors of its own. Where all that it changes is no larger, less than a step of a screen's
+// 256, the picture is better off as it was. Returns how much of the change to make.
+float FindTrust(const Picture& noisy, const Picture& clean) {
+  std::vector<float> rows(noisy.Height());
+  ForEachRow(noisy.Height(), [&](int y) {
+    float sum = 0;
+    for (int x = 0; x < noisy.Width(); ++x) {
+      const Pixel color = *noisy.At(x, y), change = *clean.At(x, y) - color, square = change * change;
+      const float light = (color[0] + color[1] + color[2]) / 3;
+      // Roughly as a tone curve shows it.
+      sum += (square[0] + square[1] + square[2]) / (3 * (light + 0.01f) * (1 + light) * (1 + light));
+    }
+    rows[y] = sum / static_cast<float>(noisy.Width());
+  });
+  constexpr float kOwnError = 3e-6f;
+  const float ratio = std::accumulate(rows.begin(), rows.end(), 0.0f) / static_cast<float>(rows.size()) / kOwnError;
+  return 1 - 1 / (1 + ratio * ratio);
+}
+
 // One side of a part: what is written, and what is looked at for it.
 struct Span {
   int begin, end;
@@ -74,11 +95,13 @@ void Denoise(const HalfImage& color, const HalfImage& output) {
       }
     });
     const Picture clean = RunNetwork(noisy);
+    const float trust = FindTrust(noisy, clean);
     ForEachRow(v.end - v.begin, [&](int row) {
       const int y = v.begin + row;
       for (int x = h.begin; x < h.end; ++x) {
-        const Pixel exposed =
-            RestoreHighlight(*clean.At(x - h.seen_begin, y - v.seen_begin), exposure * ReadColor(color, x, y));
+        const Pixel before = *noisy.At(x - h.seen_begin, y - v.seen_begin);
+        const Pixel after = before + trust * (*clean.At(x - h.seen_begin, y - v.seen_begin) - before);
+        const Pixel exposed = RestoreHighlight(after, exposure * ReadColor(color, x, y));
         const Pixel result = exposure > 0 ? exposed * (1 / exposure) : Pixel{};
         for (int c = 0; c < 3; ++c) output.At(x, y)[c] = FloatToHalf(std::max(result[c], 0.0f));
       }

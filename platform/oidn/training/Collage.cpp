@@ -195,22 +195,48 @@ void PaintThing(Collage& canvas, Random& random) {
   }
 }
 
-}  // namespace
-
-Collage PaintCollage(int size, Random& random) {
+Collage Paint(int size, int num_things, Random& random) {
   Collage canvas{size, std::vector<CollagePoint>(static_cast<std::size_t>(size) * size)};
 
   const auto side = static_cast<float>(size);
   Shape background = MakeShape(random, size, {3 * side, 3 * side});
   background.bend = 0;
   PaintShape(canvas, background, MakeSurface(random, 0.55f), 1, random);
-  for (int i = static_cast<int>(random.LogRange(3, 32)); i > 0; --i) {
+  for (int i = num_things; i > 0; --i) {
     if (random.Chance(0.4f)) PaintShadow(canvas, random);
     if (random.Chance(0.85f)) PaintThing(canvas, random);
   }
   if (random.Chance(0.5f)) PaintShadow(canvas, random);
   if (random.Chance(0.6f)) PaintGlow(canvas, random);
   return canvas;
+}
+
+Collage Shrink(const Collage& large, int factor) {
+  const int size = large.size / factor;
+  Collage small{size, {}};
+  for (int i = 0; i < size * size; ++i) {
+    CollagePoint mean{{}, 0, 0, 0, 0};
+    const float share = 1 / static_cast<float>(factor * factor);
+    for (int k = 0; k < factor * factor; ++k) {
+      const CollagePoint& point =
+          large.points[(i / size * factor + k / factor) * large.size + i % size * factor + k % factor];
+      mean = {mean.albedo + point.albedo * share, mean.ambient + point.ambient * share,
+              mean.direct + point.direct * share, mean.visibility + point.visibility * share,
+              mean.noisiness + point.noisiness * share};
+    }
+    small.points.push_back(mean);
+  }
+  return small;
+}
+
+}  // namespace
+
+Collage PaintCollage(int size, Random& random) {
+  const auto num_things = static_cast<int>(random.LogRange(3, 32));
+  if (random.Chance(0.75f)) return Paint(size, num_things, random);
+  // What is far away has detail in every pixel, which is easily taken for noise.
+  const int factor = 2 + random.Below(2);
+  return Shrink(Paint(size * factor, 2 * factor * num_things, random), factor);
 }
 
 }  // namespace oidn::training

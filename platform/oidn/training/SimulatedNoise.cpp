@@ -103,8 +103,8 @@ void Expose(Example& example) {
 }  // namespace
 
 Example SimulateRender(const Collage& collage, Random& random) {
-  // Of a point.
-  const float samples = 0.25f * (random.Chance(0.72f) ? random.LogRange(8, 256) : random.LogRange(4, 32000));
+  // Of a point. Half are long renders, which views are too dear for.
+  const float samples = 0.25f * (random.Chance(0.5f) ? random.LogRange(4, 256) : random.LogRange(256, 100000));
 
   // The ambient light has a part that most paths find, one that few do, and fireflies.
   const Source common = MakeSource(random, 1, samples * random.LogRange(0.15f, 6));
