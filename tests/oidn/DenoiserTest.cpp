@@ -138,7 +138,8 @@ TEST_F(DenoiserTest, BringsLongRendersCloserToo) {
     std::gamma_distribution<float> light(samples);
     const Picture noisy(kWidth, kHeight, [&](int x, int y) { return grain(x, y) * light(random) / samples; });
 
-    EXPECT_LT(Error(Denoise(noisy), grain), Error(noisy, grain)) << samples;
+    // Where next to no noise is left, the picture may come back as it was.
+    EXPECT_LE(Error(Denoise(noisy), grain), (samples < 10000 ? .9 : 1) * Error(noisy, grain)) << samples;
   }
 }
 

@@ -55,7 +55,7 @@ float FindTrust(const Picture& noisy, const Picture& clean) {
     }
     rows[y] = sum / static_cast<float>(noisy.Width());
   });
-  constexpr float kOwnError = 3e-6f;
+  constexpr float kOwnError = 4e-6f;
   const float ratio = std::accumulate(rows.begin(), rows.end(), 0.0f) / static_cast<float>(rows.size()) / kOwnError;
   return 1 - 1 / (1 + ratio * ratio);
 }

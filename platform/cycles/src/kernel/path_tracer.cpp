@@ -21,7 +21,7 @@ namespace {
 constexpr int kTileSize = SampleBuffer::kTileSize;
 
 // A preview takes no longer than about this.
-constexpr double kPreviewSeconds = 0.03;
+constexpr double kPreviewSeconds = 0.022;
 
 // Rounds to the nearest half; what is too large becomes the largest one.
 uint16_t ToHalf(float value) {

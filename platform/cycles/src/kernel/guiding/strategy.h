@@ -41,7 +41,7 @@ struct Arrival {
 // others, 2022). A training path has to find out what that is, and sends them all.
 inline Strategy ChooseStrategy(const Region& region, const Lights& lights, const Arrival& arrival, bool is_training) {
   // A ray is always sent if it brings this share of the noise scale. Shadow rays cost less than a path that goes on.
-  constexpr float kWorthShadowRay = 0.15f, kWorthScattering = 0.5f;
+  constexpr float kWorthShadowRay = 0.15f, kWorthScattering = 0.3f;
 
   // Light that training has missed must still be found, and not too rarely. The first surface leaves nothing out:
   // its rays are stratified over the samples of the pixel.
