@@ -15,7 +15,8 @@ struct Lesson {
   int before_sample;
   int most_paths;  // a picture of 1280 by 720 pixels has 900,000 in each sample
 };
-constexpr Lesson kLessons[] = {{0, 8'000}, {0, 24'000}, {1, 64'000}, {4, 128'000}, {8, 1'000'000}, {64, 8'000'000}};
+// The picture stands still during a lesson: the last is as long as people can wait without wondering.
+constexpr Lesson kLessons[] = {{0, 8'000}, {0, 24'000}, {1, 64'000}, {4, 128'000}, {8, 1'000'000}, {64, 3'000'000}};
 constexpr size_t kFirstLessons = 4;
 
 // Limits the memory, whatever the number of bounces.
