@@ -156,17 +156,19 @@ TEST_F(RunTest, LeavesNoThreadsBehind) {
     const std::filesystem::directory_iterator threads("/proc/self/task");
     return std::distance(begin(threads), end(threads));
   };
-  // Libraries keep workers of their own from their first use on.
-  std::ptrdiff_t threads = 0;
+  // Libraries keep workers of their own, and start them when they first need them, in whichever run that is. A thread
+  // that is left behind comes with every run.
+  std::vector<std::ptrdiff_t> threads;
   for (int i = 0; i < 5; ++i) {
     AppState app(kStandalone, util::Path(), {.offscreen_size = cgmath::Size<int>{640, 480}});
     app.RunLoop(false);
     EXPECT_TRUE(app.IsRenderWindowVisible());
     app.RequestStop();
     app.RunLoop(false);
-    if (i == 1) threads = count_threads();
+    threads.push_back(count_threads());
   }
-  EXPECT_LE(count_threads(), threads);
+  EXPECT_NE(std::ranges::adjacent_find(threads, std::greater_equal()), threads.end())
+      << testing::PrintToString(threads);
 }
 
 }  // namespace
