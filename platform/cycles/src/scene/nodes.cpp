@@ -48,15 +48,15 @@ void Shader::set_graph(std::unique_ptr<ShaderGraph> new_graph) {
   tag_modified();
 }
 
-// The next reset looks at every node that is modified, so a tag needs nothing but that mark.
-void Mesh::tag_update(Scene*, bool) { tag_modified(); }
-void Light::tag_update(Scene*) { tag_modified(); }
 void* Object::operator new(std::size_t size) { return tbb::tbb_allocator<std::byte>().allocate(size); }
 
 void Object::operator delete(void* memory, std::size_t size) {
   tbb::tbb_allocator<std::byte>().deallocate(static_cast<std::byte*>(memory), size);
 }
 
+// The next reset looks at every node that is modified, so a tag needs nothing but that mark.
+void Mesh::tag_update(Scene*, bool) { tag_modified(); }
+void Light::tag_update(Scene*) { tag_modified(); }
 void Object::tag_update(Scene*) { tag_modified(); }
 void Background::tag_update(Scene*) { tag_modified(); }
 void Shader::tag_update(Scene*) { tag_modified(); }
