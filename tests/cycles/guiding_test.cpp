@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "TestScene.h"
 #include "kernel/guiding/guide.h"
@@ -113,6 +115,31 @@ TEST(Guiding, ARenderDependsNeitherOnThreadsNorOnWhatCameBefore) {
     return test.Render(12).pixels;
   };
   EXPECT_TRUE(render(1, false) == render(3, true));
+}
+
+// Programs number lights and objects by ids that are new in every run.
+TEST(Guiding, ARenderDoesNotDependOnTheOrderOfItsLights) {
+  const auto render = [](bool is_reversed) {
+    TestScene test(32, 32);
+    std::vector<std::function<void()>> things;
+    things.emplace_back([&] { AddHollowSphere(test); });
+    for (int i = 0; i < 7; ++i) {
+      const float x = 0.1f * static_cast<float>(i) - 0.3f;
+      const ccl::Transform place = ccl::transform_from_columns({1, 0, 0}, {0, 1, x}, {0, -x, 1}, {x, 0.2f, -0.3f});
+      const auto strength = ccl::make_float3(static_cast<float>(i + 1));
+      things.emplace_back([&, place, strength] { test.AddLight(ccl::LIGHT_POINT, place, strength); });
+      things.emplace_back([&, place, strength] { test.AddLight(ccl::LIGHT_DISTANT, place, strength); });
+      things.emplace_back([&, x, strength] {
+        test.AddQuad({x, 0.4f, 0}, {x + 0.05f, 0.4f, 0}, {x + 0.05f, 0.5f, 0}, {x, 0.5f, 0},
+                     test.AddGlow([&](ccl::ShaderGraph& graph) { return Constant(graph, strength); }));
+      });
+    }
+    if (is_reversed) std::ranges::reverse(things);
+    for (const auto& add : things) add();
+    test.LookAt({0, 0, 0}, {0, 0.3f, -1}, 90);
+    return test.Render(12).pixels;
+  };
+  EXPECT_TRUE(render(false) == render(true));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <string>
@@ -181,6 +182,63 @@ TEST(Lights, ShowInReflectionsButNotToTheCamera) {
   }));
   test.LookAt({0, 0, 0}, {0, 1, 0}, 1);
   EXPECT_NEAR(test.Render(64).Mean().x, 2, 0.03f);
+}
+
+// Twenty even lamps stand around, of which none must be taken for more than the narrow one.
+TEST(Lights, NarrowProfilesShineAsTheirTableSays) {
+  const struct {
+    const char* description;
+    std::string vertical, candela;
+    float angle_degrees;  // from the lamp's axis to the place
+    float expected_candela;
+  } cases[] = {
+      {"dark from ten degrees on", "0 5 10 90", "5000 5000 0 0", 0, 5000},
+      {"with light beside the beam", "0 8 12 90", "5000 5000 100 100", 0, 5000},
+      {"beside the beam", "0 8 12 90", "5000 5000 100 100", 30, 100},
+      {"to the side", "0 35 45 55 90", "0 0 5000 0 0", 45, 5000},
+  };
+  for (const auto& [description, vertical, candela, angle_degrees, expected_candela] : cases) {
+    constexpr float kHeight = 3, kEvenPower = 10;
+    const float angle = angle_degrees * kPi / 180;
+    const auto count = static_cast<int>(std::ranges::count(vertical, ' ')) + 1;
+
+    TestScene test(1, 1);
+    float expected = expected_candela / 177.83f * ccl::sqr(std::cos(angle) / kHeight) * std::cos(angle);
+    for (int i = 0; i < 20; ++i) {
+      test.AddLight(ccl::LIGHT_POINT, Above(kHeight), ccl::make_float3(kEvenPower));
+      expected += 0.8f * kEvenPower / (4 * kPi) / ccl::sqr(kHeight);
+    }
+    auto* lamp = test.AddLight(
+        ccl::LIGHT_POINT,
+        ccl::transform_from_columns({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {-kHeight * std::tan(angle), 0, kHeight}),
+        ccl::make_float3(1));
+    lamp->set("used_shaders", ccl::array<ccl::Shader*>{test.AddGlow([&](ccl::ShaderGraph& graph) {
+                auto* profile = graph.create_node<ccl::IESLightNode>();
+                profile->set("ies", "TILT=NONE\n1 1000 1 " + std::to_string(count) + " 1 1 1 0 0 0 1 1 50\n" +
+                                        vertical + "\n0\n" + candela + "\n");
+                return profile->output("Fac");
+              })});
+    EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}, 64), expected, 0.03f * expected) << description;
+  }
+}
+
+TEST(Lights, ALitWindowInADarkFacadeIsALight) {
+  // One pixel of 129 x 129 shines. Only direct light counts, so nothing finds it by chance.
+  constexpr int kSize = 129;
+  constexpr float kHalf = 5, kHeight = 6;
+  std::vector<float> pixels(kSize * kSize);
+  pixels[kSize * kSize / 2] = 1e5f;
+  TestScene test(1, 1);
+  test.scene().integrator->set("max_bounce", 0);
+  test.AddQuad({-kHalf, -kHalf, kHeight}, {-kHalf, kHalf, kHeight}, {kHalf, kHalf, kHeight}, {kHalf, -kHalf, kHeight},
+               test.AddGlow([&](ccl::ShaderGraph& graph) {
+                 auto* image = graph.create_node<ccl::ImageTextureNode>();
+                 image->handle = AddImage(test, kSize, 1, pixels);
+                 return image->output("Color");
+               }));
+  // Between pixels the image fades, which leaves a pixel's worth of light.
+  const float expected = 1e5f * ccl::sqr(2 * kHalf / kSize) / ccl::sqr(kHeight);
+  EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}, 1 << 16), expected, 0.05f * expected);
 }
 
 TEST(Lights, ManyDimOnesDontHideAnother) {

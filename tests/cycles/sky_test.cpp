@@ -108,4 +108,41 @@ TEST(Sky, SceneUnderItHasTheSameLight) {
   EXPECT_NEAR(white.z, 2.05f, 0.1f);
 }
 
+// A photographed sky with a sun of one pixel, which is a half-lit pixel wider since the image is interpolated. It has
+// to light a floor without fireflies, wherever it is turned to and however bright it is made.
+TEST(Sky, TheSunInAnImageIsSampledWithItsSurroundings) {
+  constexpr int kImageHeight = 256, kImageWidth = 2 * kImageHeight, kSunRow = 3 * kImageHeight / 4;
+  constexpr float kSky = 0.1f, kSun = 1e5f, kPixel = kPi / kImageHeight;
+  std::vector<float> pixels(kImageWidth * kImageHeight, kSky);
+  pixels[kSunRow * kImageWidth + 77] = kSun;
+  const float elevation = (kSunRow + 0.5f - kImageHeight / 2) * kPixel;
+  const float irradiance = kSky * kPi + kSun * kPixel * kPixel * std::cos(elevation) * std::sin(elevation);
+
+  TestScene test(16, 16);
+  const ccl::ImageHandle image = AddImage(test, kImageWidth, 1, pixels);
+  test.AddQuad({-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}, test.AddShader([](ccl::ShaderGraph& graph) {
+    auto* white = graph.create_node<ccl::DiffuseBsdfNode>();
+    white->set("color", ccl::make_float3(1));
+    return white->output("BSDF");
+  }));
+  test.LookAt({0, -3, 3}, {0, 0, 0}, 1);
+  for (const auto& [turn, strength] : {std::pair(0.0f, 1.0f), {1.0f, 1.0f}, {2.0f, 0.25f}}) {
+    test.SetBackground(
+        [&](ccl::ShaderGraph& graph) {
+          auto* mapping = graph.create_node<ccl::MappingNode>();
+          mapping->set("rotation", ccl::make_float3(0, 0, turn));
+          graph.connect(graph.create_node<ccl::TextureCoordinateNode>()->output("Generated"), mapping->input("Vector"));
+          auto* texture = graph.create_node<ccl::EnvironmentTextureNode>();
+          texture->handle = image;
+          graph.connect(mapping->output("Vector"), texture->input("Vector"));
+          return texture->output("Color");
+        },
+        strength);
+    const Picture picture = test.Render(64);
+    const float expected = irradiance / kPi * strength;
+    EXPECT_NEAR(picture.Mean().x, expected, 0.01f * expected) << turn;
+    for (const ccl::float4& pixel : picture.pixels) ASSERT_NEAR(pixel.x, expected, 0.3f * expected) << turn;
+  }
+}
+
 }  // namespace

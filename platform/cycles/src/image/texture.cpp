@@ -64,6 +64,23 @@ float4 Interpolate(const Texture& texture, const std::size_t (&pixels)[4], const
   return sum;
 }
 
+float4 Blend(const Texture& texture, const std::size_t (&pixels)[4], const float (&weights)[4]) {
+  switch (texture.channels) {
+    case 1:
+      return texture.is_float ? Interpolate<1, float>(texture, pixels, weights)
+                              : Interpolate<1, std::uint8_t>(texture, pixels, weights);
+    case 2:
+      return texture.is_float ? Interpolate<2, float>(texture, pixels, weights)
+                              : Interpolate<2, std::uint8_t>(texture, pixels, weights);
+    case 3:
+      return texture.is_float ? Interpolate<3, float>(texture, pixels, weights)
+                              : Interpolate<3, std::uint8_t>(texture, pixels, weights);
+    default:
+      return texture.is_float ? Interpolate<4, float>(texture, pixels, weights)
+                              : Interpolate<4, std::uint8_t>(texture, pixels, weights);
+  }
+}
+
 float4 SampleBetween(const Texture& texture, float u, float v, ExtensionType extension_u, ExtensionType extension_v) {
   const float x = u * static_cast<float>(texture.width) - 0.5f, y = v * static_cast<float>(texture.height) - 0.5f;
   const float left = std::floor(x), low = std::floor(y);
@@ -87,20 +104,7 @@ float4 SampleBetween(const Texture& texture, float u, float v, ExtensionType ext
   }
   const float weights[4] = {columns[0] * rows[0], columns[1] * rows[0], columns[0] * rows[1], columns[1] * rows[1]};
 
-  switch (texture.channels) {
-    case 1:
-      return texture.is_float ? Interpolate<1, float>(texture, pixels, weights)
-                              : Interpolate<1, std::uint8_t>(texture, pixels, weights);
-    case 2:
-      return texture.is_float ? Interpolate<2, float>(texture, pixels, weights)
-                              : Interpolate<2, std::uint8_t>(texture, pixels, weights);
-    case 3:
-      return texture.is_float ? Interpolate<3, float>(texture, pixels, weights)
-                              : Interpolate<3, std::uint8_t>(texture, pixels, weights);
-    default:
-      return texture.is_float ? Interpolate<4, float>(texture, pixels, weights)
-                              : Interpolate<4, std::uint8_t>(texture, pixels, weights);
-  }
+  return Blend(texture, pixels, weights);
 }
 
 }  // namespace
@@ -129,9 +133,23 @@ float4 Texture::Sample(float u, float v) const {
 float4 Texture::SampleDirection(float3 direction) const {
   const float length = len(direction);
   if (!(length > 0 && length < 1e30f)) return {};
-  const float u = 0.5f - std::atan2(direction.y, direction.x) / (2 * kPi);
-  const float v = 0.5f + std::asin(std::clamp(direction.z / length, -1.0f, 1.0f)) / kPi;
-  return SampleBetween(*this, u, v, EXTENSION_REPEAT, EXTENSION_EXTEND);
+  const float2 place = DirectionToImagePlace(direction / length);
+  return SampleBetween(*this, place.x, place.y, EXTENSION_REPEAT, EXTENSION_EXTEND);
+}
+
+float4 Texture::Pixel(int x, int y) const {
+  const std::size_t pixel = static_cast<std::size_t>(y) * width + x;
+  return Blend(*this, {pixel, pixel, pixel, pixel}, {1, 0, 0, 0});
+}
+
+float2 DirectionToImagePlace(float3 direction) {
+  return {0.5f - std::atan2(direction.y, direction.x) / (2 * kPi),
+          0.5f + std::asin(std::clamp(direction.z, -1.0f, 1.0f)) / kPi};
+}
+
+float3 ImagePlaceToDirection(float2 place) {
+  const float azimuth = (0.5f - place.x) * 2 * kPi, elevation = (place.y - 0.5f) * kPi;
+  return {std::cos(elevation) * std::cos(azimuth), std::cos(elevation) * std::sin(azimuth), std::sin(elevation)};
 }
 
 }  // namespace ccl

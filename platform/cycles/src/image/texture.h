@@ -22,7 +22,13 @@ struct Texture {
   float4 Sample(float u, float v) const;
   // The same for a picture of all directions, whatever the image's extension.
   float4 SampleDirection(float3 direction) const;
+  // Linear colour and alpha.
+  float4 Pixel(int x, int y) const;
 };
+
+// Where an equirectangular image shows a direction, which is of length 1, and back.
+float2 DirectionToImagePlace(float3 direction);
+float3 ImagePlaceToDirection(float2 place);
 
 // What a missing image shows.
 inline constexpr float4 kMissingImage{1, 0, 1, 1};

@@ -159,7 +159,7 @@ class Path {
     }
 
     const ShaderProgram& program = scene_.ProgramOf(hit.instance, hit.triangle);
-    if (is_last_ && !program.has_transparency && !IsEmissive(program)) return false;
+    if (is_last_ && !program.has_transparency && !program.Emits()) return false;
     Surface surface{hit, program, scene_.surfaces.Shade(ray_, hit, program, Footprint(hit.distance))};
     surface.point.ray = ray_kind_;
     surface.point.ray_length = hit.distance;
@@ -196,10 +196,6 @@ class Path {
     from_ = receiver;
     strategy_ = strategy;
     return Scatter(surface, random);
-  }
-
-  static bool IsEmissive(const ShaderProgram& program) {
-    return !is_zero(program.mean_emission) || !is_zero(program.mean_emission_behind);
   }
 
   void LeaveScene() {

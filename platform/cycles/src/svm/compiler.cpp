@@ -34,6 +34,14 @@ void CollectOutputs(const ShaderInput& input, std::set<const ShaderOutput*>& out
   }
 }
 
+// Whether directions keep their angles, be it mirrored.
+bool IsRotation(const Transform& t) {
+  const float3 x = transform_column(t, 0), y = transform_column(t, 1), z = transform_column(t, 2);
+  const auto is_near = [](float a, float b) { return std::fabs(a - b) < 1e-4f; };
+  return is_zero(transform_column(t, 3)) && is_near(dot(x, x), 1) && is_near(dot(y, y), 1) && is_near(dot(z, z), 1) &&
+         is_near(dot(x, y), 0) && is_near(dot(y, z), 0) && is_near(dot(z, x), 0);
+}
+
 }  // namespace
 
 std::shared_ptr<const ShaderProgram> ShaderCompiler::Compile(const ShaderGraph* graph, ustring aov_name,
@@ -50,13 +58,14 @@ std::shared_ptr<const ShaderProgram> ShaderCompiler::Compile(const ShaderGraph* 
   compiler.Finish();
   if (graph) {
     ShaderProgram& program = *compiler.program_;
-    bool is_constant_behind = true;
-    program.mean_emission = MeasureEmission(*graph, Side::kFront, resources, program.is_constant_emission);
-    program.mean_emission_behind = MeasureEmission(*graph, Side::kBack, resources, is_constant_behind);
-    program.is_constant_emission &= is_constant_behind;
+    const std::optional<float3> front = FindConstantEmission(*graph, Side::kFront, resources);
+    const std::optional<float3> behind = FindConstantEmission(*graph, Side::kBack, resources);
+    program.emits_in_front = !front || !is_zero(*front);
+    program.emits_behind = !behind || !is_zero(*behind);
+    program.is_constant_emission = front && behind;
     if (program.is_constant_emission) {
-      program.constant_emission = program.mean_emission;
-      program.constant_emission_behind = program.mean_emission_behind;
+      program.constant_emission = *front;
+      program.constant_emission_behind = *behind;
     }
   }
   return compiler.program_;
@@ -318,6 +327,35 @@ int ShaderCompiler::AddTexture(std::shared_ptr<const Texture> texture) {
   return index;
 }
 
+int ShaderCompiler::AddEnvironment(std::shared_ptr<const Texture> texture, const ShaderValue& direction) {
+  const std::optional<Transform> to_image = FindTransform(direction);
+  if (to_image && IsRotation(*to_image)) program_->environment_image = {texture, *to_image};
+  return AddTexture(std::move(texture));
+}
+
+std::optional<Transform> ShaderCompiler::FindTransform(const ShaderValue& value) const {
+  if (value.is_constant()) return std::nullopt;
+  const auto made = std::ranges::find(steps_, value.register_index(), [](const auto& step) { return step.second; });
+  if (made == steps_.end()) return std::nullopt;
+
+  const Step& step = made->first;
+  switch (static_cast<Operation>(step[0].value)) {
+    case Operation::kObjectPosition:
+      return Transform();
+    case Operation::kTransformPoint: {
+      const auto [position, matrix] = std::pair(step[1], step[2]);
+      if (!matrix.is_constant || FindTransform(ShaderValue::InRegister(position.value, 3)) != Transform()) {
+        return std::nullopt;
+      }
+      Transform transform;
+      std::memcpy(&transform, &program_->constants[matrix.value], sizeof(transform));
+      return transform;
+    }
+    default:
+      return std::nullopt;
+  }
+}
+
 int ShaderCompiler::AddSky(const SkyTextureNode& node) {
   std::shared_ptr<const SkyTexture> sky = resources_.GetSky(node);
   if (sky->settings.has_sun_disc) program_->sun = {true, sky->sun_direction(), sky->sun_half_angle()};
@@ -343,36 +381,24 @@ void ShaderCompiler::Finish() {
   }
 }
 
-float3 ShaderCompiler::MeasureEmission(const ShaderGraph& graph, Side side, ShaderResources& resources,
-                                       bool& is_constant) {
+std::optional<float3> ShaderCompiler::FindConstantEmission(const ShaderGraph& graph, Side side,
+                                                           ShaderResources& resources) {
   ShaderCompiler compiler(ustring(), resources);
   compiler.side_ = side;
   compiler.CompileGraph(graph);
-  compiler.Finish();
-  is_constant = compiler.is_constant_emission_;
+  if (!compiler.is_constant_emission_) return std::nullopt;
 
-  // Places that are spread over the texture, and over a few metres of the object.
-  const int grid = is_constant ? 1 : 24;
-  float3 sum;
+  compiler.Finish();
+  ShadingPoint point{};
+  point.normal = point.geometric_normal = point.incoming = point.object_normal = point.object_incoming = {0, 0, 1};
+  point.back_facing = side == Side::kBack;
+  point.ray = kRayToLight;
+  point.ray_length = 1;
   ClosureList closures;
-  for (int i = 0; i < grid * grid; ++i) {
-    ShadingPoint point{};
-    const float u = (static_cast<float>(i % grid) + 0.5f) / static_cast<float>(grid);
-    const float v = (static_cast<float>(i / grid) + 0.5f) / static_cast<float>(grid);
-    point.uv = {u, v};
-    point.position = point.object_position = {u * 2 - 1, v * 2 - 1, std::fmod(u * 7 + v * 3, 2.0f) - 1};
-    point.normal = point.geometric_normal = point.incoming = point.object_normal = {0, 0, 1};
-    point.object_incoming = safe_normalize(point.object_position, {0, 0, 1});
-    point.back_facing = side == Side::kBack;
-    point.ray = kRayToLight;
-    point.ray_length = 1;
-    closures.size = 0;
-    closures.emission = {};
-    closures.wants_bsdf = false;
-    EvaluateShader(*compiler.program_, point, closures);
-    if (is_finite(closures.emission)) sum += closures.emission;
-  }
-  return sum / static_cast<float>(grid * grid);
+  closures.Clear();
+  closures.wants_bsdf = false;
+  EvaluateShader(*compiler.program_, point, closures);
+  return is_finite(closures.emission) ? closures.emission : float3{};
 }
 
 }  // namespace ccl

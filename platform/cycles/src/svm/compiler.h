@@ -129,6 +129,8 @@ class ShaderCompiler {
   }
 
   int AddTexture(std::shared_ptr<const Texture> texture);
+  // The same for an image of all directions.
+  int AddEnvironment(std::shared_ptr<const Texture> texture, const ShaderValue& direction);
   int AddSky(const SkyTextureNode& node);
   int AddIes(std::shared_ptr<const IESFile> file);
   ShaderResources& resources() { return resources_; }
@@ -148,8 +150,9 @@ class ShaderCompiler {
 
   void CompileGraph(const ShaderGraph& graph);
   void Finish();
-  // The emission of one side towards other rays than the camera's, from a program that is compiled for just that.
-  static float3 MeasureEmission(const ShaderGraph& graph, Side side, ShaderResources& resources, bool& is_constant);
+  // The emission of one side towards other rays than the camera's, from a program that is compiled for just that. None
+  // if it varies.
+  static std::optional<float3> FindConstantEmission(const ShaderGraph& graph, Side side, ShaderResources& resources);
 
   ShaderValue Input(const ShaderNode& node, std::string_view link_name, int size);
   ShaderValue Output(const ShaderOutput& output);
@@ -174,6 +177,8 @@ class ShaderCompiler {
   void EndBranch(const BranchStart& start);
 
   Word Operand(const ShaderValue& value);
+  // How a value in a register came about from the position, if that took no more than one transform.
+  std::optional<Transform> FindTransform(const ShaderValue& value) const;
   bool IsTooLong() const;
 
   std::shared_ptr<ShaderProgram> program_ = std::make_shared<ShaderProgram>();

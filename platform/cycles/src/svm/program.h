@@ -28,13 +28,13 @@ struct ShaderProgram {
 
   bool has_transparency = false;  // lets some light straight through
 
-  // What it sends out as a light source, so to any ray but one of the camera, on its front and behind. Constant means
-  // the same everywhere; otherwise only a rough average is known.
-  bool is_constant_emission = true;
+  // What it sends out as a light source, so to any ray but one of the camera, on its front and behind.
+  bool emits_in_front = false, emits_behind = false;  // false where the graph says that it never does
+  bool is_constant_emission = true;                   // the same everywhere; otherwise these are zero:
   float3 constant_emission;
   float3 constant_emission_behind;
-  float3 mean_emission;
-  float3 mean_emission_behind;
+
+  bool Emits() const { return emits_in_front || emits_behind; }
 
   // Which optional members of a shading point it reads.
   bool uses_uv = false;
@@ -50,6 +50,13 @@ struct ShaderProgram {
     float half_angle = 0;
   };
   Sun sun;
+
+  // The image that it shows all around, if it does no more than to turn or mirror that.
+  struct EnvironmentImage {
+    std::shared_ptr<const Texture> texture;
+    Transform to_image;  // of directions
+  };
+  EnvironmentImage environment_image;
 };
 
 // Adds what the surface, light or background does at a point to an empty closure list.

@@ -63,7 +63,8 @@ ShaderValue ImageTextureNode::compile_value(ShaderCompiler& c, std::size_t outpu
 ShaderValue EnvironmentTextureNode::compile_value(ShaderCompiler& c, std::size_t output) const {
   const std::shared_ptr<const Texture> texture = GetTexture(handle);
   if (!texture) return ColorOrAlpha(MissingImage(), output);
-  return ColorOrAlpha(c.Add(kEnvironment, 4, {c.Vector(*this, "Vector")}, {c.AddTexture(texture)}), output);
+  const ShaderValue direction = c.Vector(*this, "Vector");
+  return ColorOrAlpha(c.Add(kEnvironment, 4, {direction}, {c.AddEnvironment(texture, direction)}), output);
 }
 
 ShaderValue SkyTextureNode::compile_value(ShaderCompiler& c, std::size_t) const {

@@ -148,7 +148,90 @@ bool IESFile::load(const std::string& ies) {
   vertical_ = std::move(vertical);
   horizontal_ = std::move(horizontal);
   intensity_ = std::move(intensity);
+  beam_ = measure_beam();
   return true;
+}
+
+float3 IESFile::direction_of(float vertical, float horizontal) const {
+  const float v = vertical / kDegrees, h = horizontal / kDegrees;
+  switch (photometry_) {
+    case Photometry::kTypeC:
+      return {-std::sin(v) * std::sin(h), -std::sin(v) * std::cos(h), -std::cos(v)};
+    case Photometry::kTypeB:
+      return {std::sin(h), std::cos(h) * std::sin(v), -std::cos(h) * std::cos(v)};
+    case Photometry::kTypeA:
+      return {std::cos(v) * std::sin(h), std::sin(v), -std::cos(v) * std::cos(h)};
+  }
+  return {};
+}
+
+IESFile::Beam IESFile::measure_beam() const {
+  // The table's own steps are as fine as its beam. Between two entries it may still end anywhere.
+  struct Cell {
+    float middle, half_size;
+  };
+  const auto divide = [](const std::vector<float>& angles, int parts) {
+    std::vector<Cell> cells;
+    for (std::size_t i = 1; i < angles.size(); ++i) {
+      const float size = (angles[i] - angles[i - 1]) / static_cast<float>(parts);
+      for (int part = 0; part < parts && size > 0; ++part) {
+        cells.push_back({angles[i - 1] + (static_cast<float>(part) + 0.5f) * size, 0.5f * size});
+      }
+    }
+    if (cells.empty()) cells.push_back({angles.front(), 0.5f});
+    return cells;
+  };
+
+  struct Part {
+    float3 direction;
+    float solid_angle, intensity, half_size;
+  };
+  std::vector<Part> parts;
+  const std::vector<Cell> columns = divide(horizontal_, 1);
+  for (const Cell& row : divide(vertical_, 4)) {
+    for (const Cell& column : columns) {
+      const float3 direction = direction_of(row.middle, column.middle);
+      const float to_pole = photometry_ == Photometry::kTypeC   ? direction.z
+                            : photometry_ == Photometry::kTypeB ? direction.x
+                                                                : direction.y;
+      const float solid_angle = row.half_size * column.half_size * safe_sqrt(1 - sqr(to_pole));
+      // What the table leaves to symmetry.
+      for (const float x : {direction.x, -direction.x}) {
+        for (const float y : {direction.y, -direction.y}) {
+          const float3 mirrored{x, y, direction.z};
+          parts.push_back({mirrored, solid_angle, evaluate(mirrored), row.half_size});
+        }
+      }
+    }
+  }
+
+  Beam beam;
+  float highest = 0;
+  float3 sum{};
+  for (const Part& part : parts) {
+    sum += part.direction * (part.intensity * part.solid_angle);
+    if (part.intensity > highest) highest = part.intensity, beam.brightest = part.direction;
+  }
+  beam.axis = safe_normalize(sum, beam.axis);
+
+  constexpr float kBright = 0.05f;
+  float spread = 0;  // degrees
+  for (const Part& part : parts) {
+    if (part.intensity < kBright * highest) continue;
+    const float angle = std::acos(std::clamp(dot(part.direction, beam.axis), -1.0f, 1.0f)) * kDegrees;
+    spread = std::max(spread, angle + 2 * part.half_size);
+  }
+  beam.cos_spread = std::cos(std::min(spread, 180.0f) / kDegrees);
+
+  float solid_angle_inside = 0, solid_angle_outside = 0;
+  for (const Part& part : parts) {
+    const bool is_inside = dot(part.direction, beam.axis) >= beam.cos_spread;
+    (is_inside ? beam.inside : beam.outside) += part.intensity * part.solid_angle;
+    (is_inside ? solid_angle_inside : solid_angle_outside) += part.solid_angle;
+  }
+  if (solid_angle_inside > 0) beam.inside /= solid_angle_inside;
+  if (solid_angle_outside > 0) beam.outside /= solid_angle_outside;
+  return beam;
 }
 
 float IESFile::evaluate(float3 direction) const {

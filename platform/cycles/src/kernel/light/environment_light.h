@@ -2,10 +2,11 @@
 
 #include <atomic>
 #include <memory>
-#include <vector>
 
 #include "kernel/bsdf/closure.h"
+#include "kernel/light/environment_map.h"
 #include "kernel/light/light_tree.h"
+#include "kernel/sampling/warp.h"
 #include "kernel/scene_data.h"
 
 namespace ccl {
@@ -14,7 +15,7 @@ namespace ccl {
 // The rest is found as well by the directions in which surfaces scatter: an even sky needs no light samples at all.
 class EnvironmentLight {
  public:
-  // Reuses `previous`, which may be null, when the shader is the same. Null when cancelled.
+  // Reuses what it can of `previous`, which may be null. Null when cancelled.
   static std::shared_ptr<const EnvironmentLight> Build(const SceneData& scene,
                                                        std::shared_ptr<const EnvironmentLight> previous,
                                                        const std::atomic<bool>& cancelled);
@@ -31,10 +32,9 @@ class EnvironmentLight {
   bool IsSampled() const { return map_importance_ + sun_irradiance_ > 0; }
 
  private:
-  void BuildMap(const std::atomic<bool>& cancelled);
-  float3 DirectionAt(float column, float row) const;
-  // Solid angle of a pixel.
-  float PixelSize(int row) const;
+  void MakeImageMap(const EnvironmentLight* previous);
+  // Without the sun, which is sampled by itself.
+  void MakeSkyMap(const std::atomic<bool>& cancelled);
 
   // Irradiance that each way of sampling stands for.
   struct Shares {
@@ -45,24 +45,10 @@ class EnvironmentLight {
 
   std::shared_ptr<const ShaderProgram> program_;  // null: black
 
-  // Running sums of weights, and where to begin a search in them: at the entry for the last even step before a value.
-  struct Sums {
-    const float* sums;
-    const uint16_t* guide;
-    int count;
-
-    void FillGuide(uint16_t* target) const;
-    // Returns the element that holds a share of the total, and how far into it that is.
-    int Find(float share, float& fraction) const;
-  };
-  Sums RowSums() const;
-  Sums ColumnSums(int row) const;
-
-  // Rows go from the top down, columns with the azimuth.
-  int rows_ = 0, columns_ = 0;
-  float pixel_angle_ = 0;  // radians, both ways
-  std::vector<float> row_sums_, column_sums_;
-  std::vector<uint16_t> row_guide_, column_guide_;
+  std::shared_ptr<const EnvironmentMap> map_;  // null: nothing stands out
+  std::shared_ptr<const Texture> image_;       // that the map was made of, if it was
+  // Between the scene and the map, which stays the same while an image is turned: a rotation that may mirror.
+  Transform to_map_, from_map_;
   float map_importance_ = 0;
 
   bool has_sun_ = false;

@@ -6,6 +6,7 @@
 #include "kernel/geometry/shading_point.h"
 #include "kernel/sampling/solid_angle.h"
 #include "svm/program.h"
+#include "util/ies.h"
 
 namespace ccl {
 namespace {
@@ -66,6 +67,50 @@ bool MeetSphere(float3 to_center, float radius, float3 direction, float& distanc
   const float reach = std::sqrt(reach2);
   distance = along > reach ? along - reach : along + reach;
   return distance > 0;
+}
+
+// What the lamp's program sends from one of its places along the way to it.
+float3 ProgramEmission(const Lamp& lamp, float3 position, const LampPoint& point, ClosureList& scratch) {
+  ShadingPoint shading;
+  shading.position = position;
+  shading.object_position = transform_point(lamp.world_to_object, position);
+  shading.incoming = -point.direction;
+  shading.normal = shading.geometric_normal = lamp.type == LightType::kArea ? lamp.frame.z : -point.direction;
+  shading.object_incoming = safe_normalize(transform_direction(lamp.world_to_object, shading.incoming));
+  shading.ray = kRayToLight;
+  shading.ray_length = point.distance;
+  scratch.Clear();
+  scratch.wants_bsdf = false;
+  EvaluateShader(*lamp.program, shading, scratch);
+  return scratch.emission;
+}
+
+// Tells how the light of a lamp with a profile is spread. Other programs count as shining evenly.
+void SpreadOut(const Transform& object_to_world, const Lamp& lamp, Emitter& emitter) {
+  emitter.cos_normals = -1;
+  emitter.cos_emission = 0;
+  if (lamp.program->ies_files.size() != 1) return;
+
+  const IESFile::Beam& beam = lamp.program->ies_files[0]->beam();
+  const auto to_world = [&](float3 direction) {
+    return safe_normalize(transform_direction(object_to_world, direction), {0, 0, -1});
+  };
+  // What else the program multiplies the profile by doesn't depend on the direction.
+  ClosureList scratch;
+  const float3 emission = ProgramEmission(lamp, lamp.position, {.direction = -to_world(beam.brightest)}, scratch);
+  const float highest = lamp.program->ies_files[0]->evaluate(beam.brightest);
+  if (!(highest > 0)) {
+    emitter.intensity = 0;
+    return;
+  }
+  const float scale = luminance(emission) / highest;
+  emitter.intensity *= scale * beam.inside;
+  if (beam.cos_spread <= 0) return;
+
+  emitter.axis = to_world(beam.axis);
+  emitter.cos_normals = 1;
+  emitter.cos_emission = beam.cos_spread;
+  emitter.stray = beam.outside / beam.inside;
 }
 
 }  // namespace
@@ -140,14 +185,11 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
     }
   }
 
-  if (program.is_constant_emission) {
-    lamp.radiance *= program.constant_emission;
-    emitter.intensity *= luminance(lamp.radiance);
-  } else {
+  if (program.is_constant_emission) lamp.radiance *= program.constant_emission;
+  emitter.intensity *= luminance(lamp.radiance);
+  if (!program.is_constant_emission) {
     lamp.program = &program;
-    emitter.intensity *= luminance(lamp.radiance * program.mean_emission);
-    emitter.cos_normals = -1;
-    emitter.cos_emission = 0;
+    SpreadOut(place, lamp, emitter);
   }
   if (!is_finite(lamp.radiance) || !is_finite(lamp.position)) emitter.intensity = 0;
   return emitter;
@@ -237,18 +279,7 @@ float3 LampRadiance(const Lamp& lamp, float3 from, const LampPoint& point, Closu
   if (!lamp.HasSize() && lamp.type != LightType::kDistant) light *= 1 / sqr(point.distance);
   if (!lamp.program || is_zero(light)) return light;
 
-  ShadingPoint shading;
-  shading.position = from + point.direction * std::min(point.distance, 1e6f);
-  shading.object_position = transform_point(lamp.world_to_object, shading.position);
-  shading.incoming = -point.direction;
-  shading.normal = shading.geometric_normal = lamp.type == LightType::kArea ? lamp.frame.z : -point.direction;
-  shading.object_incoming = safe_normalize(transform_direction(lamp.world_to_object, shading.incoming));
-  shading.ray = kRayToLight;
-  shading.ray_length = point.distance;
-  scratch.Clear();
-  scratch.wants_bsdf = false;
-  EvaluateShader(*lamp.program, shading, scratch);
-  return light * scratch.emission;
+  return light * ProgramEmission(lamp, from + point.direction * std::min(point.distance, 1e6f), point, scratch);
 }
 
 }  // namespace ccl

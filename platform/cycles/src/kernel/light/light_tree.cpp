@@ -1,6 +1,8 @@
 #include "kernel/light/light_tree.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 
 namespace ccl {
 namespace {
@@ -37,8 +39,15 @@ Emitter Merge(Emitter all, const Emitter& other) {
   MergeNormals(all, other);
   all.box.Include(other.box);
   all.cos_emission = std::min(all.cos_emission, other.cos_emission);
-  all.intensity += other.intensity;
+  const float intensity = all.intensity + other.intensity;
+  all.stray = (all.stray * all.intensity + other.stray * other.intensity) / intensity;
+  all.intensity = intensity;
   return all;
+}
+
+// An order that comes from the emitters alone.
+auto LooksOf(const Emitter& emitter) {
+  return std::bit_cast<std::array<uint32_t, sizeof(Emitter) / sizeof(uint32_t)>>(emitter);
 }
 
 // Splits in the middle of the space, so that near emitters stay together; by number where that gets lopsided.
@@ -53,7 +62,9 @@ uint32_t* SplitInTwo(const std::vector<Emitter>& emitters, uint32_t* begin, uint
   uint32_t* split = std::partition(begin, end, [&](uint32_t i) { return center(i) < middle; });
   if (split == begin || split == end || by_number) {
     split = begin + (end - begin) / 2;
-    std::nth_element(begin, split, end, [&](uint32_t a, uint32_t b) { return center(a) < center(b); });
+    std::nth_element(begin, split, end, [&](uint32_t a, uint32_t b) {
+      return center(a) != center(b) ? center(a) < center(b) : LooksOf(emitters[a]) < LooksOf(emitters[b]);
+    });
   }
   return split;
 }
@@ -80,6 +91,8 @@ Emitter LightTree::Build(const std::vector<Emitter>& emitters, uint32_t* begin, 
     bounds[2] = SplitInTwo(emitters, begin, end, by_number);
     bounds[1] = bounds[2] - begin > 1 ? SplitInTwo(emitters, begin, bounds[2], by_number) : bounds[2];
     bounds[3] = end - bounds[2] > 1 ? SplitInTwo(emitters, bounds[2], end, by_number) : end;
+  } else {
+    std::stable_sort(begin, end, [&](uint32_t a, uint32_t b) { return LooksOf(emitters[a]) < LooksOf(emitters[b]); });
   }
 
   Emitter all;
@@ -117,6 +130,7 @@ void LightTree::Node::Set(int child, const Emitter& emitter) {
   cos_emission[child] = emitter.cos_emission;
   is_isotropic = is_isotropic && emitter.cos_normals <= -1;
   intensity[child] = emitter.intensity;
+  stray[child] = emitter.stray;
 }
 
 float LightTree::Node::Weigh(const Receiver& receiver, float (&importance)[kWidth]) const {
@@ -144,7 +158,7 @@ float LightTree::Node::Weigh(const Receiver& receiver, float (&importance)[kWidt
       const float to_normal = cosine * cos_normals[i] + std::sqrt(std::max(1 - cosine * cosine, 0.0f)) * sin_normals[i];
       const float cos_normal = cosine > cos_normals[i] ? 1.0f : to_normal;
       const float cos_leaving = std::min(cos_normal + sin_box[i], 1.0f);
-      const float leaving = cos_leaving > cos_emission[i] ? cos_leaving : 0.0f;
+      const float leaving = cos_leaving > cos_emission[i] ? cos_leaving : stray[i];
       importance[i] *= sin_box[i] < 1 ? leaving : 1.0f;
     }
   }

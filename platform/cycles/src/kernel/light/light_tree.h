@@ -23,6 +23,7 @@ struct Emitter {
   float cos_normals = -1;  // how far normals stray from the axis: -1 for all directions
   float cos_emission = 0;  // how far from the normals light goes: 0 for a half space
   float intensity = 0;     // along the normals, per solid angle
+  float stray = 0;         // share of the intensity that goes elsewhere
 
   friend bool operator==(const Emitter&, const Emitter&) = default;
 };
@@ -36,7 +37,7 @@ struct Receiver {
 
 // Chooses among any number of emitters, about in proportion to what each sends to a place (Estevez and Kulla,
 // "Importance Sampling of Many Lights with Adaptive Tree Splitting", 2018). Every node has four children, which are
-// weighed together.
+// weighed together. The numbers of the emitters have no part in what is chosen: they differ from run to run.
 class LightTree {
  public:
   LightTree() = default;
@@ -84,7 +85,7 @@ class LightTree {
     float x[kWidth], y[kWidth], z[kWidth], radius[kWidth];  // sphere around the box
     float axis_x[kWidth], axis_y[kWidth], axis_z[kWidth];
     float cos_normals[kWidth], sin_normals[kWidth], cos_emission[kWidth];
-    float intensity[kWidth];
+    float intensity[kWidth], stray[kWidth];
     uint32_t children[kWidth];  // index of a node, or of an emitter with kLeaf
     int child_count;
     bool is_isotropic;  // all children do, in all directions

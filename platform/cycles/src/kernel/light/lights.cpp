@@ -1,6 +1,8 @@
 #include "kernel/light/lights.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "svm/program.h"
 
@@ -19,6 +21,13 @@ bool SampleChosenLamp(const Lamp& lamp, float chance, float3 from, float2 u, Clo
   return true;
 }
 
+// An order that comes from the lamps alone, whatever their numbers in the scene.
+auto LooksOf(const Lamp& lamp) {
+  const float3 position = lamp.position, axis = lamp.frame.z, radiance = lamp.radiance;
+  return std::array{position.x, position.y, position.z, axis.x,     axis.y,
+                    axis.z,     radiance.x, radiance.y, radiance.z, lamp.radius};
+}
+
 }  // namespace
 
 Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr<const EnvironmentLight> background,
@@ -26,11 +35,15 @@ Lights::Lights(const SceneData& scene, const Surfaces& surfaces, std::shared_ptr
     : surfaces_(&surfaces), background_(std::move(background)) {
   for (const auto& program : scene.shaders) programs_.push_back(program.get());
 
+  std::vector<std::pair<Lamp, Emitter>> lamps;
   for (const LightData& light : scene.lights) {
     if (light.visibility == 0 || light.shader >= programs_.size() || !programs_[light.shader]) continue;
     Lamp lamp;
     const Emitter emitter = MakeLamp(light, *programs_[light.shader], lamp);
-    if (!(emitter.intensity > 0)) continue;
+    if (emitter.intensity > 0) lamps.emplace_back(lamp, emitter);
+  }
+  std::ranges::stable_sort(lamps, {}, [](const auto& entry) { return LooksOf(entry.first); });
+  for (const auto& [lamp, emitter] : lamps) {
     if (lamp.HasSize()) lamp_visibility_ |= lamp.visibility;
     if (lamp.type == LightType::kDistant) {
       distant_.push_back({lamp, emitter.intensity});

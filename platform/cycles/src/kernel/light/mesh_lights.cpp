@@ -3,18 +3,22 @@
 #include <algorithm>
 #include <map>
 
+#include "kernel/sampling/sampler.h"
 #include "kernel/sampling/solid_angle.h"
 #include "svm/program.h"
 
 namespace ccl {
 namespace {
 
+// At how many places a textured mesh is looked at to see where it shines, and how many of them on one triangle.
+constexpr size_t kPlacesOfMesh = 16'384, kPlacesOfTriangle = 1'024;
+
 // Of more than these the corners are worked out whenever they are needed.
 constexpr size_t kMostPlacedPatches = 1'000'000;
 
 bool Emits(const SceneData& scene, uint32_t shader) {
   const ShaderProgram* program = shader < scene.shaders.size() ? scene.shaders[shader].get() : nullptr;
-  return program && !(is_zero(program->mean_emission) && is_zero(program->mean_emission_behind));
+  return program && program->Emits();
 }
 
 // Tells whether triangles enclose a volume. By the divergence theorem the integral of the normals over a closed surface
@@ -118,11 +122,14 @@ MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, const M
 
 MeshLights::Source MeshLights::SourceOf(const SceneData& scene, const InstanceData& instance) {
   const MeshData& mesh = scene.meshes[instance.mesh];
-  Source source{mesh.positions, mesh.triangles, mesh.shader, {}};
+  Source source{mesh.positions, mesh.triangles, mesh.shader, {}, {}, {}};
   const auto add = [&](uint32_t shader) {
-    const ShaderProgram* program = Emits(scene, shader) ? scene.shaders[shader].get() : nullptr;
-    source.emission.push_back(program ? luminance(program->mean_emission) : 0);
-    source.emission.push_back(program ? luminance(program->mean_emission_behind) : 0);
+    const std::shared_ptr<const ShaderProgram> program = Emits(scene, shader) ? scene.shaders[shader] : nullptr;
+    source.emission.push_back(program ? luminance(program->constant_emission) : 0);
+    source.emission.push_back(program ? luminance(program->constant_emission_behind) : 0);
+    if (!program || program->is_constant_emission) return;
+    source.programs.push_back(program);
+    source.uv = mesh.uv;
   };
   for (const uint32_t shader : mesh.shaders) add(shader != 0 ? shader : instance.shader);
   add(instance.shader);
@@ -143,6 +150,33 @@ SharedArray<MeshLights::PlacedPatch> MeshLights::PlaceAll(const Surfaces& surfac
   return placed;
 }
 
+float MeshLights::MeasureTriangle(const Surfaces& surfaces, const ShaderProgram& program, uint32_t instance,
+                                  uint32_t triangle, int places) {
+  const Surfaces::Triangle placed = surfaces.PlaceTriangle(instance, triangle);
+  const float3 normal = safe_normalize(placed.normal, {0, 0, 1});
+  float front = 0, behind = 0;
+  ClosureList scratch;
+  for (int i = 0; i < places; ++i) {
+    const float2 u = Sampler(triangle, static_cast<uint32_t>(i)).Get(0)[0];
+    Hit hit;
+    hit.instance = instance;
+    hit.triangle = triangle;
+    hit.normal = placed.normal;
+    hit.distance = 1;
+    hit.u = std::sqrt(u.x) * (1 - u.y);
+    hit.v = std::sqrt(u.x) * u.y;
+    const float3 place =
+        placed.corners[0] * (1 - hit.u - hit.v) + placed.corners[1] * hit.u + placed.corners[2] * hit.v;
+    const auto emission = [&](float3 outwards) {
+      const float value = luminance(surfaces.Emission({place + outwards, -outwards}, hit, program, scratch));
+      return std::isfinite(value) ? value : 0;
+    };
+    if (program.emits_in_front) front += emission(normal);
+    if (program.emits_behind) behind += emission(-normal);
+  }
+  return std::max(front, behind) / static_cast<float>(places);
+}
+
 std::unique_ptr<MeshLights::Part> MeshLights::MakePart(const SceneData& scene, const Surfaces& surfaces,
                                                        uint32_t instance) {
   const MeshData& mesh = scene.meshes[scene.instances[instance].mesh];
@@ -150,9 +184,17 @@ std::unique_ptr<MeshLights::Part> MeshLights::MakePart(const SceneData& scene, c
   const std::vector<float3>& positions = *mesh.positions;
   const std::vector<int>& vertices = *mesh.triangles;
 
+  size_t varying_count = 0;
+  for (uint32_t t = 0; 3 * size_t{t} + 2 < vertices.size(); ++t) {
+    const uint32_t shader = surfaces.FindShader(instance, t);
+    varying_count += Emits(scene, shader) && !scene.shaders[shader]->is_constant_emission;
+  }
+  const size_t places = std::clamp(kPlacesOfMesh / std::max<size_t>(varying_count, 1), size_t{1}, kPlacesOfTriangle);
+
   auto part = std::make_unique<Part>();
   std::vector<Emitter> emitters;
-  float3 last[3];  // corners of the triangle before
+  std::vector<float> varying_areas;  // by emitter; 0 where it shines evenly
+  float3 last[3];                    // corners of the triangle before
   uint32_t last_shader = 0;
   Enclosure enclosure;
   for (uint32_t t = 0; 3 * size_t{t} + 2 < vertices.size(); ++t) {
@@ -171,24 +213,44 @@ std::unique_ptr<MeshLights::Part> MeshLights::MakePart(const SceneData& scene, c
     if (!(len(normal) > 0)) continue;
     enclosure.Add(corners);
 
+    const ShaderProgram& program = *scene.shaders[shader];
+    const float emission =
+        program.is_constant_emission
+            ? std::max(luminance(program.constant_emission), luminance(program.constant_emission_behind))
+            : MeasureTriangle(surfaces, program, instance, t, static_cast<int>(places));
+    const float area = 0.5f * len(normal);
+    emitter.intensity = area * emission;
+    const float varying_area = program.is_constant_emission ? 0 : area;
+
     // Most lamps are rectangles, which are sampled with less noise as a whole.
     Patch* const before = part->patches.empty() ? nullptr : &part->patches.back();
     if (before && before->triangle + 1 == t && !before->IsRectangle() && last_shader == shader &&
         MakeRectangle(last, corners, *before)) {
       emitters.back().box.Include(emitter.box);
-      emitters.back().intensity *= 2;
+      emitters.back().intensity += emitter.intensity;
+      varying_areas.back() += varying_area;
       continue;
     }
 
-    const ShaderProgram& program = *scene.shaders[shader];
-    const float front = luminance(program.mean_emission), behind = luminance(program.mean_emission_behind);
-    emitter.intensity = 0.5f * len(normal) * std::max(front, behind);
-    emitter.axis = safe_normalize(front > 0 ? normal : -normal, {0, 0, 1});
-    if (front == 0 || behind == 0) emitter.cos_normals = 1;
+    emitter.axis = safe_normalize(program.emits_in_front ? normal : -normal, {0, 0, 1});
+    if (!program.emits_in_front || !program.emits_behind) emitter.cos_normals = 1;
     emitters.push_back(emitter);
+    varying_areas.push_back(varying_area);
     part->patches.push_back({t});
     std::copy_n(corners, 3, last);
     last_shader = shader;
+  }
+
+  // A triangle that was dark wherever it was looked at may still shine in between: each counts as if it had been looked
+  // at once more, with an average result.
+  float all_area = 0, all_intensity = 0;
+  for (size_t i = 0; i < emitters.size(); ++i) {
+    if (varying_areas[i] > 0) all_area += varying_areas[i], all_intensity += emitters[i].intensity;
+  }
+  for (size_t i = 0; i < emitters.size(); ++i) {
+    if (!(varying_areas[i] > 0)) continue;
+    const float share = 1 / static_cast<float>(places + 1);
+    emitters[i].intensity = mix(emitters[i].intensity, varying_areas[i] * all_intensity / all_area, share);
   }
 
   // Of a body that shines on both sides of its surface only the outside is worth light samples: who is inside sees it

@@ -56,7 +56,11 @@ class MeshLights {
   struct Source {
     SharedArray<float3> positions;
     SharedArray<int> triangles, shader;
-    std::vector<float> emission;  // in front and behind, for each of the mesh's shaders and last for the instance's
+    // For each of the mesh's shaders and last for the instance's: in front and behind, if that is the same everywhere.
+    std::vector<float> emission;
+    // Otherwise the program itself, and what else tells where it shines.
+    std::vector<std::shared_ptr<const ShaderProgram>> programs;
+    SharedArray<float2> uv;
 
     friend auto operator<=>(const Source&, const Source&) = default;
   };
@@ -81,6 +85,9 @@ class MeshLights {
   static SharedArray<PlacedPatch> PlaceAll(const Surfaces& surfaces, const Instance& instance,
                                            const MeshLights* previous);
   static Source SourceOf(const SceneData& scene, const InstanceData& instance);
+  // The mean of what a triangle sends to its brighter side.
+  static float MeasureTriangle(const Surfaces& surfaces, const ShaderProgram& program, uint32_t instance,
+                               uint32_t triangle, int places);
   static std::unique_ptr<Part> MakePart(const SceneData& scene, const Surfaces& surfaces, uint32_t instance);
 
   const Surfaces* surfaces_ = nullptr;
