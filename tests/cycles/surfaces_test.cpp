@@ -6,6 +6,7 @@
 #include <string>
 
 #include "TestScene.h"
+#include "scene/vertex_normals.h"
 
 using ccl::float3;
 using ccl::ShaderGraph;
@@ -239,6 +240,23 @@ TEST(Surfaces, AovPassHoldsWhatShadersWriteForItsName) {
   test.scene().delete_node(pass);
   test.scene().film->set("display_pass", ccl::PASS_COMBINED);
   EXPECT_GT(test.Render(4).Mean().y, 0.5f);
+}
+
+// As exchange formats for CAD deliver them: without normals, and each side of the cylinder cut from corner to corner.
+TEST(Surfaces, NormalsThatAreMadeForAMeshStandUpright) {
+  constexpr int kSides = 12;
+  std::vector<float3> vertices;
+  std::vector<int> triangles;
+  for (int i = 0; i < kSides; ++i) {
+    const float angle = 2 * ccl::kPi * static_cast<float>(i) / kSides;
+    for (const float z : {0.0f, 3.0f}) vertices.push_back({std::cos(angle), std::sin(angle), z});
+    const int low = 2 * i, next = 2 * ((i + 1) % kSides);
+    triangles.insert(triangles.end(), {low, next, next + 1, low, next + 1, low + 1});
+  }
+  const auto normals = ccl::ComputeVertexNormals(vertices, triangles);
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    EXPECT_LT(ccl::len((*normals)[i] - float3{vertices[i].x, vertices[i].y, 0}), 1e-5f) << i;
+  }
 }
 
 TEST(Surfaces, ACoarseSmoothSphereIsLitAsItsNormalsSayUpToTheTerminator) {

@@ -1,5 +1,8 @@
 #include "scene/vertex_normals.h"
 
+#include <array>
+#include <cmath>
+
 #include "util/math.h"
 
 namespace ccl {
@@ -11,10 +14,12 @@ SharedArray<float3> ComputeVertexNormals(const std::vector<float3>& vertices, co
     const int a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
     if (!is_vertex(a) || !is_vertex(b) || !is_vertex(c)) continue;
 
-    // Its length is twice the area.
-    const float3 normal = cross(vertices[b] - vertices[a], vertices[c] - vertices[a]);
+    const float3 normal = safe_normalize(cross(vertices[b] - vertices[a], vertices[c] - vertices[a]));
     if (!is_finite(normal)) continue;
-    for (const int corner : {a, b, c}) (*normals)[corner] += normal;
+    for (const auto [corner, next, last] : {std::array{a, b, c}, {b, c, a}, {c, a, b}}) {
+      const float3 x = vertices[next] - vertices[corner], y = vertices[last] - vertices[corner];
+      (*normals)[corner] += normal * std::atan2(len(cross(x, y)), dot(x, y));
+    }
   }
   for (float3& normal : *normals) normal = safe_normalize(normal, {0, 0, 1});
   return normals;
