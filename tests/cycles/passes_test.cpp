@@ -68,4 +68,19 @@ TEST(Passes, AmbientOcclusionIsTheShareOfFreeDirections) {
   EXPECT_EQ(measure(0.05f), 1);
 }
 
+TEST(Passes, AmbientOcclusionPassesHoles) {
+  TestScene test(1, 1);
+  test.AddQuad({-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, AddColored(test, {0.1f, 0.1f, 0.1f}));
+  // A leaf that covers the floor from edge to edge, cut out of it completely.
+  test.AddQuad({-9, -9, 0.1f}, {9, -9, 0.1f}, {9, 9, 0.1f}, {-9, 9, 0.1f}, test.AddShader([](ShaderGraph& graph) {
+    auto* hole = graph.create_node<ccl::TransparentBsdfNode>();
+    hole->set("color", ccl::make_float3(1));
+    return hole->output("BSDF");
+  }));
+  test.LookAt({0, -1, 1}, {0, 0, 0}, 0.01f);
+  test.scene().film->set("display_pass", ccl::PASS_AO);
+  test.scene().integrator->set("ao_distance", 50);
+  EXPECT_EQ(test.Render(16).Color(0, 0).x, 1);
+}
+
 }  // namespace

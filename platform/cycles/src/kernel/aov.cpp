@@ -2,6 +2,7 @@
 
 #include "kernel/geometry/ray_offset.h"
 #include "kernel/integrator.h"
+#include "kernel/transmittance.h"
 #include "svm/program.h"
 
 namespace ccl {
@@ -16,13 +17,13 @@ float3 ShadingNormal(const ClosureList& closures, const ShadingPoint& point) {
   return safe_normalize(sum, point.normal);
 }
 
-// 1 when nothing is near in a direction chosen with the cosine of the normal.
-float Openness(const RenderScene& scene, const ShadingPoint& point, float2 u) {
+// What comes through whatever is near in a direction chosen with the cosine of the normal; 1 when nothing is.
+float Openness(const RenderScene& scene, const ShadingPoint& point, float2 u, ClosureList& scratch) {
   Ray ray;
   ray.direction = FrameAround(point.normal).ToWorld(SquareToCosineHemisphere(u));
   ray.origin = OffsetRayOrigin(point, ray.direction);
   ray.far_distance = scene.data->integrator.ao_distance;
-  return scene.geometry->IsOccluded(ray, kSeenByOthers) ? 0 : 1;
+  return average(Transmittance(scene, ray, {}, scratch));
 }
 
 }  // namespace
@@ -63,7 +64,7 @@ float3 SampleAov(const RenderScene& scene, Ray ray, const Sampler& sampler, Shad
       case PassType::kCombined:
         break;
       case PassType::kAmbientOcclusion:
-        return make_float3(Openness(scene, point, sampler.Get(1)[kSampleBsdfDirection]));
+        return make_float3(Openness(scene, point, sampler.Get(1)[kSampleBsdfDirection], space.lights));
       case PassType::kPosition:
         return point.position;
       case PassType::kNormal:
