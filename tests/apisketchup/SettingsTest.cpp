@@ -52,6 +52,18 @@ int GetColorPixel(MirroredModel& mirror, world::Entity material) {
   return *std::get<Pixels>(mirror.Get<world::ImageData>(texture.image_id).image)->GetData();
 }
 
+// A grey panorama, one pixel high.
+util::Path WritePanorama(const TemporaryFolder& folder, int width) {
+  return folder.Write("sky.hdr", fmt::format("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X {}\n{}", width,
+                                             std::string(4 * static_cast<std::size_t>(width), '\x80')));
+}
+
+int GetPanoramaWidth(MirroredModel& mirror) {
+  return std::get<std::shared_ptr<const imaging::Image<float>>>(mirror.Newest<world::ImageData>().image)
+      ->GetSize()
+      .width;
+}
+
 UpdateViewMessage ViewFrom(float x) {
   UpdateViewMessage message{{.viewport_width = 1280.7f, .viewport_height = 720.2f}};
   message.view.camera.look_at = {{x, 0, 0}, {}, {0, 0, 1}};
@@ -173,6 +185,7 @@ TEST_F(Sky, TheSunIsTheUsersWhileShadowsAreOn) {
   Newest<world::Light>().temperature = 3000.0f;
   Apply(SunFrom({0, 1, 0}));
   EXPECT_EQ(GetSunDirection(*this), (cgmath::Vector3f{0, 1, 0}));
+  EXPECT_TRUE(All<world::Light>().at(0).Has<world::Dirty>());
   EXPECT_EQ(Newest<world::Light>().temperature, 3000.0f);
   EXPECT_TRUE(system.GetSharedData().AreShadowsEnabled());
 
@@ -183,16 +196,9 @@ TEST_F(Sky, TheSunIsTheUsersWhileShadowsAreOn) {
 
 TEST_F(Sky, ATrackedEnvironmentTakesThePlaceOfTheRenders) {
   const TemporaryFolder folder;
-  const auto write_image = [&](int width) {
-    return folder.Write("sky.hdr", fmt::format("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X {}\n{}", width,
-                                               std::string(4 * static_cast<std::size_t>(width), '\x80')));
-  };
-  const auto get_width = [&] {
-    return std::get<std::shared_ptr<const imaging::Image<float>>>(Newest<world::ImageData>().image)->GetSize().width;
-  };
   world::SketchUpEnvironment sky;
   sky.id = world::SketchUpEnvironmentId(5);
-  sky.image_path = write_image(2);
+  sky.image_path = WritePanorama(folder, 2);
   sky.rotation = 90.0f;
   sky.skydome_exposure = 3.0f;
   sky.linked_sun = true;
@@ -206,15 +212,15 @@ TEST_F(Sky, ATrackedEnvironmentTakesThePlaceOfTheRenders) {
   EXPECT_EQ(texture.power, 3.0f);
   EXPECT_EQ(GetSunDirection(*this), sky.sun_direction);
 
-  write_image(4);
+  WritePanorama(folder, 4);
   Apply(UpdateEnvironmentMessage{sky});
-  EXPECT_EQ(get_width(), 4);
+  EXPECT_EQ(GetPanoramaWidth(*this), 4);
   EXPECT_THAT(All<world::ImageData>(), SizeIs(1));
   EXPECT_THAT(All<world::Light>(), SizeIs(1));
 
   sky.image_path = folder / "absent.hdr";
   Apply(UpdateEnvironmentMessage{sky});
-  EXPECT_EQ(get_width(), 4);
+  EXPECT_EQ(GetPanoramaWidth(*this), 4);
 
   Apply(ClearCurrentEnvironmentMessage{});
   EXPECT_EQ(Newest<world::EnvironmentData>(), world::MakeDefaultEnvironment());
@@ -237,7 +243,11 @@ TEST_F(Document, BringsBackWhatTheUserSetUp) {
   Newest<world::Material>().emission.power = 5.0f;
   Newest<world::Camera>().perspective_override_fov = true;
   Newest<world::ToneMappingData>().exposure = 2.0f;
-  Newest<world::EnvironmentData>() = {};
+  Newest<world::RenderMethodData>().samples_per_pixel = 5;
+  const TemporaryFolder folder;
+  const world::DiskImageRef panorama{"sky.hdr", WritePanorama(folder, 2)};
+  Newest<world::EnvironmentData>().data =
+      world::TextureEnvironment{.image_id = world::CreateImageEntity(world, {.source = panorama}).Get<util::UUID>()};
   world::CreateScatterEntity(world, "Grass", {});
   const std::size_t textures = All<world::Texture>().size();
   world::CreateFloatConstantTextureEntity(world, 0.5f);
@@ -259,13 +269,35 @@ TEST_F(Document, BringsBackWhatTheUserSetUp) {
     EXPECT_EQ(GetColorPixel(reopened, reopened.All<world::Material>().at(1)), 20);
     EXPECT_EQ(reopened.Newest<world::Camera>(), Newest<world::Camera>());
     EXPECT_EQ(reopened.Newest<world::ToneMappingData>().exposure, 2.0f);
-    EXPECT_EQ(reopened.Newest<world::EnvironmentData>(), world::EnvironmentData());
+    EXPECT_EQ(reopened.Newest<world::RenderMethodData>().samples_per_pixel, 5);
+    EXPECT_EQ(reopened.Newest<world::EnvironmentData>().data, Newest<world::EnvironmentData>().data);
+    EXPECT_EQ(GetPanoramaWidth(reopened), 2);
     EXPECT_TRUE(reopened.Newest<world::AutoExposureData>().enabled);
     EXPECT_THAT(reopened.All<world::Scatter>(), SizeIs(1));
     EXPECT_THAT((reopened.All<world::Texture, world::Dirty>()), SizeIs(textures));
     EXPECT_THAT(reopened.All<world::Texture>(), SizeIs(textures));
     EXPECT_TRUE(reopened.world.ctx().contains<world::StartRenderingRequest>());
   }
+}
+
+TEST_F(Document, OfAbsentImagesTheHostsStandInAndTheOthersAreReported) {
+  Open(*this, "");
+  const auto add_absent = [&](const char* name) {
+    const world::DiskImageRef file{name, util::Path("/absent") / name};
+    return world::CreateImageEntity(world, {.source = file}).Get<util::UUID>();
+  };
+  const auto& material = All<world::Material>().at(0).Get<world::Material>();
+  // The host has an image that goes by the first name.
+  Get<world::Texture>(material.color_id) = world::ImageTexture{.image_id = add_absent("wood.png")};
+  Get<world::Texture>(material.opacity_id) = world::FloatImageTexture{.image_id = add_absent("holes.png")};
+
+  MirroredModel reopened;
+  Open(reopened, Save());
+
+  EXPECT_EQ(GetColorPixel(reopened, reopened.All<world::Material>().at(0)), 10);
+  const auto& notices = reopened.world.ctx().emplace<world::DisplayNotificationRequests>().notifications;
+  ASSERT_THAT(notices, SizeIs(1));
+  EXPECT_EQ(notices[0].message, "1 missing image file in this scene.");
 }
 
 TEST_F(Document, AnOlderOneNamesLightsByInstanceIdAndHasNoAutoExposure) {

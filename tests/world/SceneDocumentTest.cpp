@@ -4,7 +4,9 @@
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
 #include "util/Files.h"
+#include "world/Newest.h"
 #include "world/World.h"
+#include "world/app/Animation.h"
 #include "world/documents/Json.h"
 #include "world/documents/SketchUpSerializer.h"
 #include "world/sketchup/SketchUpModel.h"
@@ -96,6 +98,25 @@ TEST(SceneDocument, ImagesInTheModelsFolderAreNamedRelativeToIt) {
     EXPECT_EQ(entities[i]["image"]["path"], cases[i].second);
     EXPECT_EQ(entities[i]["image"]["cache_key"], "key");
   }
+}
+
+TEST(SceneDocument, WrittenDuringAnAnimationHoldsWhatTheUserHadSet) {
+  const cgmath::LookAt view{{1, 2, 3}, {4, 5, 6}, {0, 0, 1}};
+  const cgmath::Size<int> resolution{800, 600};
+  World world, copy;
+  CreateCameraEntity(world, {.ortho_height = 0.8f});
+  CreateRenderMethodEntity(world, {.samples_per_pixel = 16, .ao_distance = 5});
+  world.ctx().emplace<AnimationRenderMode>(view, resolution, 1000);
+
+  ASSERT_TRUE(Read(SketchUpSerializer::Serialize(world), copy));
+
+  const Camera& camera = *FindNewest<Camera>(copy);
+  EXPECT_EQ(camera.look_at, view);
+  EXPECT_EQ(camera.resolution, resolution);
+  EXPECT_EQ(camera.ortho_height, 0.8f);
+  const RenderMethodData& method = *FindNewest<RenderMethodData>(copy);
+  EXPECT_EQ(method.samples_per_pixel, 1000);
+  EXPECT_EQ(method.ao_distance, 5);
 }
 
 // Scenes are stored for years: what this version wrote must stay what later ones read and write.
