@@ -115,6 +115,36 @@ TEST(Triangulation, SplitsAConcaveQuadrilateralInside) {
   }
 }
 
+// The border runs along the line there and back.
+TEST(Triangulation, KeepsTheAreaAroundALineFromACornerToAnOpening) {
+  const Point corner{}, point{1, 2, 0}, end{3.5, 3.5, 0};
+  Polygon plate;
+  plate.AddLoop({corner,
+                 {10, 0, 0},
+                 {10, 10, 0},
+                 {0, 10, 0},
+                 corner,
+                 point,
+                 end,
+                 {3.5, 6.5, 0},
+                 {6.5, 6.5, 0},
+                 {6.5, 3.5, 0},
+                 end,
+                 point});
+  for (int degrees = 0; degrees < 360; degrees += 7) {
+    EXPECT_NEAR(plate.Area(plate.Triangulate(degrees * std::numbers::pi / 180)), 91, 1e-9) << degrees;
+  }
+}
+
+TEST(Triangulation, PassesOverOpeningsWithinOthers) {
+  Polygon floor;
+  for (const auto& loop : {Rectangle(0, 0, 9, 9), Rectangle(3, 3, 1, 1), Rectangle(2, 2, 4, 5), Rectangle(2, 2, 1, 2),
+                           Rectangle(2, 2, 4, 5)}) {
+    floor.AddLoop(loop);
+  }
+  EXPECT_EQ(floor.Area(floor.Triangulate()), 81 - 20);
+}
+
 TEST(Triangulation, DropsWhatLiesInOverlappingHoles) {
   Polygon face;
   for (const auto& loop : {Rectangle(0, 0, 9, 9), Rectangle(2, 2, 2, 5), Rectangle(3.5, 4, 1, 1)}) face.AddLoop(loop);

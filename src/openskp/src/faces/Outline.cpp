@@ -63,6 +63,23 @@ std::vector<Segment> find_border(const std::vector<std::vector<std::size_t>>& lo
   return border;
 }
 
+// Drops the points that lie on cancelled edges alone: they bound nothing, and would stand in the way of the triangles
+// around them.
+void drop_loose_points(std::vector<Segment>& border, std::vector<ProjectedPoint>& points) {
+  constexpr std::size_t kLoose = -1;
+  std::vector<std::size_t> places(points.size(), kLoose);
+  for (const auto& [from, to] : border) places[from] = 0;
+
+  std::vector<ProjectedPoint> kept;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (places[i] == kLoose) continue;
+    places[i] = kept.size();
+    kept.push_back(points[i]);
+  }
+  for (auto& [from, to] : border) std::tie(from, to) = std::pair(places[from], places[to]);
+  points = std::move(kept);
+}
+
 // How far one turns clockwise at `at`, from facing `from` to facing `to`.
 double clockwise_angle(const ProjectedPoint& from, const ProjectedPoint& at, const ProjectedPoint& to) {
   const double angle = std::atan2(from.y - at.y, from.x - at.x) - std::atan2(to.y - at.y, to.x - at.x);
@@ -95,7 +112,8 @@ bool is_on_segment(const ProjectedPoint& a, const ProjectedPoint& b, const Proje
 
 Outline::Outline(std::span<const ProjectedLoop> loops, double tolerance) : tolerance(tolerance) {
   // A corner for the start of each segment.
-  const std::vector<Segment> border = find_border(merge_points(loops, *this), *this);
+  std::vector<Segment> border = find_border(merge_points(loops, *this), *this);
+  drop_loose_points(border, points);
   std::vector<std::vector<std::size_t>> leaving(points.size());
   for (const auto& [from, to] : border) {
     leaving[from].push_back(corners.size());

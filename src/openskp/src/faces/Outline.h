@@ -30,7 +30,7 @@ struct Outline {
   std::vector<std::vector<std::size_t>> rings() const;
 
   double tolerance;                    // what is nearer than this touches
-  std::vector<ProjectedPoint> points;  // each once, ordered by x
+  std::vector<ProjectedPoint> points;  // those that have corners, each once, ordered by x
   std::vector<Corner> corners;
 };
 

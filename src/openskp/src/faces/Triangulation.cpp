@@ -18,12 +18,12 @@ std::vector<Triangle> split_quadrilateral(const Vertices& vertices, const std::v
   return {{ids[0], ids[1], ids[2]}, {ids[0], ids[2], ids[3]}};
 }
 
-// The even-odd rule. A point within `tolerance` of the loop is not inside.
-bool is_inside(const ProjectedPoint& point, const ProjectedLoop& loop, double tolerance) {
+// The even-odd rule. What lies within `tolerance` of the loop is `on_border`.
+bool is_inside(const ProjectedPoint& point, const ProjectedLoop& loop, double tolerance, bool on_border = false) {
   bool inside = false;
   for (std::size_t i = 0; i < loop.size(); ++i) {
     const ProjectedPoint &a = loop[i], &b = loop[(i + 1) % loop.size()];
-    if (is_on_segment(a, b, point, tolerance)) return false;
+    if (is_on_segment(a, b, point, tolerance)) return on_border;
     if ((a.y > point.y) != (b.y > point.y) && b.x + (point.y - b.y) * (a.x - b.x) / (a.y - b.y) > point.x) {
       inside = !inside;
     }
@@ -31,10 +31,47 @@ bool is_inside(const ProjectedPoint& point, const ProjectedLoop& loop, double to
   return inside;
 }
 
+Box box_of(const ProjectedLoop& loop) {
+  Box box;
+  for (const ProjectedPoint& point : loop) box.grow({point.x, point.y, 0});
+  return box;
+}
+
+bool lies_within(const ProjectedLoop& inner, const ProjectedLoop& outer, double tolerance) {
+  for (std::size_t i = 0; i < inner.size(); ++i) {
+    const ProjectedPoint &a = inner[i], &b = inner[(i + 1) % inner.size()];
+    const ProjectedPoint middle{(a.x + b.x) / 2, (a.y + b.y) / 2};
+    if (!is_inside(a, outer, tolerance, true) || !is_inside(middle, outer, tolerance, true)) return false;
+  }
+  return true;
+}
+
+// An opening within another one changes nothing.
+void drop_nested_holes(std::vector<ProjectedLoop>& loops, double tolerance) {
+  std::vector<Box> boxes;
+  for (const ProjectedLoop& loop : loops) boxes.push_back(box_of(loop));
+  const auto is_nested = [&](std::size_t inner) {
+    for (std::size_t outer = 1; outer < loops.size(); ++outer) {
+      if (outer == inner || !boxes[outer].contains((boxes[inner].min + boxes[inner].max) * 0.5)) continue;
+      // Of two that are the same the first one stays.
+      if (lies_within(loops[inner], loops[outer], tolerance) &&
+          (outer < inner || !lies_within(loops[outer], loops[inner], tolerance))) {
+        return true;
+      }
+    }
+    return false;
+  };
+
+  std::vector<ProjectedLoop> kept = {loops[0]};
+  for (std::size_t hole = 1; hole < loops.size(); ++hole) {
+    if (!is_nested(hole)) kept.push_back(loops[hole]);
+  }
+  loops = std::move(kept);
+}
+
 bool overlap(std::span<const ProjectedLoop> holes, double tolerance) {
   for (const ProjectedLoop& hole : holes) {
-    Box box;
-    for (const ProjectedPoint& point : hole) box.grow({point.x, point.y, 0});
+    const Box box = box_of(hole);
     const auto is_in_hole = [&](const ProjectedPoint& point) {
       return box.contains({point.x, point.y, 0}) && is_inside(point, hole, tolerance);
     };
@@ -108,6 +145,7 @@ std::vector<Triangle> triangulate_with_holes(std::vector<ProjectedLoop> loops) {
     const bool is_hole = &loop != &loops[0];
     if ((signed_area(loop) < 0) != is_hole) std::ranges::reverse(loop);
   }
+  drop_nested_holes(loops, tolerance);
   if (overlap(std::span(loops).subspan(1), tolerance)) return triangulate_around_holes(loops, tolerance);
   return ear_clip(Outline(loops, tolerance));
 }
