@@ -95,8 +95,11 @@ TEST(SkpFile, SaysWhyAFileCannotBeRead) {
 
   std::string bomb = w::ZippedFile({{"model.dat", "ab"}});
   bomb.replace(bomb.find("PK\1\2") + 24, 4, U32(1 << 20));
+  std::string damaged = w::ZippedFile({{"model.dat", "abcd"}});
+  damaged.replace(damaged.find("abcd"), 1, "x");
   const std::pair<std::string, std::string> cases[] = {
       {"text", "Not a valid SketchUp file (bad header magic) | stage=header"},
+      {damaged, "model.dat is damaged | stage=zip_extract"},
       {w::Header(21), "No ZIP container found | stage=zip_extract"},
       {w::Header(21) + "PK\3\4", "Invalid ZIP container | stage=zip_extract"},
       {w::ZippedFile({{"other", ""}}), "model.dat not found in ZIP container | stage=zip_extract"},
@@ -242,8 +245,12 @@ TEST(OldLayout, KeepsItsPlaceAcrossAnnotations) {
     const int vertex = file.WriteVertex({});
     file.bytes += U16(0) + U32(2) + U16(line) + U16(line) + U32(0) + Zeros(32) + U16(vertex) + Zeros(82);
     file.BeginDrawing("CText");
-    file.SkipSlots(3);
-    file.bytes += U16(0) + Zeros(30) + U32(1) + U16(0) + U32(3) + U8(1) + Text(u"\U0001F600\xD800") + Zeros(5);
+    file.bytes += U16(0) + Zeros(version > 13 ? 48 : 30);
+    if (version > 13) {
+      file.WriteVertex({0, 0, 7});  // which the text holds on to
+      file.bytes += U16(0) + Zeros(8 + 52);
+    }
+    file.bytes += U32(1) + U16(0) + U32(3) + U8(1) + Text(u"\U0001F600\xD800") + Zeros(5);
     file.WriteFace({{w::Square(1)}});
     file.bytes += Text("View") + Text("") + U32(0xC20) + Zeros(4) + U16(301) + U32(1);
 

@@ -57,7 +57,7 @@ void OldFile::WriteTables(const Model& model) {
       bytes += U32(4) + U32(material.picture.size()) + material.picture + Raw(50., 25.) + Text("C:\\picture.png");
       bytes += Raw(material.color) + U8(255) + Zeros(5);
     }
-    bytes += Text("") + U32(material.is_tinted ? 2 : 1) + U32(material.is_tinted) + Raw(material.transparency) + U8(1);
+    bytes += Text("") + U32(material.is_tinted ? 2 : 1) + U32(1) + Raw(material.transparency) + U8(1);
   }
 
   bytes += Zeros(version_ > 16 ? 5 : 4) + U32(model.layers.size());

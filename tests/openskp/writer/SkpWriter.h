@@ -100,8 +100,6 @@ class OldFile {
   int BeginDrawing(const std::string& class_name);
   int WriteVertex(const Point& point);
   void WriteFace(const Face& face);
-  // Numbers that the file gives to objects that it doesn't show.
-  void SkipSlots(int count) { next_slot_ += count; }
 
   std::string bytes;
 

@@ -76,7 +76,7 @@ std::any read_edge_use(ObjectStream& stream, Slot) {
   read_entity_header(stream);
   const Slot edge = stream.read_object("CEdge").slot;
   const bool reversed = stream.read_u8() != 0;
-  if (!stream.synchronize_with_loop(read_entity_ref(stream, "edge-use parent is a new object"))) {
+  if (read_entity_ref(stream, "edge-use parent is a new object") != stream.current_loop) {
     throw std::runtime_error("edge-use parent mismatch");
   }
   return EdgeUse{edge, reversed ? -1 : 1};
@@ -272,8 +272,9 @@ std::any skip_font(ObjectStream& stream, Slot) {
   return {};
 }
 
-// What an end of a dimension holds on to: two entities, and the instances around each. Any of them may be new.
-void skip_dimension_anchor(ObjectStream& stream) {
+// What a text or an end of a dimension holds on to: two entities, and the instances around each. Any of them may be
+// new.
+void skip_anchor(ObjectStream& stream) {
   for (int i = 0; i < 2; ++i) stream.read_object();
   for (int i = 0; i < 2; ++i) {
     for (std::uint32_t count = stream.read_u32(); count > 0; --count) stream.read_object();
@@ -285,28 +286,49 @@ std::any read_dimension(ObjectStream& stream, Slot) {
   const Dimension dimension{stream.read_string(), hidden};
   stream.read_object("CSkFont");
   stream.skip(37);
-  skip_dimension_anchor(stream);
+  skip_anchor(stream);
   stream.skip(32);
-  skip_dimension_anchor(stream);
+  skip_anchor(stream);
   stream.skip(72);
   return dimension;
 }
 
-std::any read_text(ObjectStream& stream, Slot) {
-  using namespace std::string_view_literals;
-  const bool hidden = read_drawing(stream).hidden;
-  stream.read_object("CSkFont");
+// Whether a text is found in its place.
+bool skip_to_text(ObjectStream& stream) {
+  try {
+    stream.skip(48);
+    skip_anchor(stream);
+    stream.skip(63);
+    return stream.has_string_at(stream.cursor);
+  } catch (const NestingError&) {
+    throw;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
 
-  // What stands before the text varies in size, but ends in a known way.
+// What stands before a text ends in a known way.
+void search_text(ObjectStream& stream) {
+  using namespace std::string_view_literals;
   const Bytes ahead = stream.file.first(std::min(stream.file.size(), stream.cursor + 512));
   std::size_t at = stream.cursor;
   while (!has_bytes(ahead, at, "\1\0\0\0"sv) || !has_bytes(ahead, at + 6, "\3\0\0\0\1\xFF\xFE\xFF"sv)) {
     if (++at >= ahead.size()) throw std::runtime_error("text delimiter not found");
   }
   stream.cursor = at + 11;
+}
+
+std::any read_text(ObjectStream& stream, Slot) {
+  const bool hidden = read_drawing(stream).hidden;
+  stream.read_object("CSkFont");
+
+  // Old versions may have another layout.
+  if (const ObjectStream::Place start = stream.place(); !skip_to_text(stream)) {
+    stream.go_back(start);
+    search_text(stream);
+  }
   const Text text{stream.read_string(), hidden};
   stream.skip(5);
-  while (stream.has(6) && stream.peek_u16() == kLongTag && !(stream.peek_u16(4) & kClassBit)) stream.skip(6);
   return text;
 }
 

@@ -67,11 +67,6 @@ Bytes read_up_to_thumbnail(ObjectStream& stream) {
   throw std::runtime_error("definition thumbnail not found");
 }
 
-// What follows the entities of a definition: no relationships, the GUID and the name.
-bool is_at_end_of_entities(const ObjectStream& stream) {
-  return stream.has_string_at(stream.cursor + 6 + kGuidSize) && read_le_u32(stream.file, stream.cursor) == 0;
-}
-
 }  // namespace
 
 std::any read_definition(ObjectStream& stream, Slot slot) {
@@ -100,13 +95,7 @@ std::any read_definition(ObjectStream& stream, Slot slot) {
 
 EntityList read_entity_list(ObjectStream& stream, std::uint32_t count, bool lenient) {
   EntityList list;
-  const int outer_corrections = std::exchange(stream.corrections, 0);
   for (std::uint32_t read = 0; read < count && !list.incomplete; ++read) {
-    // Where objects were skipped, the count may include some of them.
-    if (!lenient && stream.corrections > 0 && is_at_end_of_entities(stream)) {
-      list.incomplete = {.read = read, .count = count, .cause = "the others are hidden in the record of a text"};
-      break;
-    }
     const std::size_t start = stream.cursor;
     try {
       const ObjectRef entity = stream.read_object();
@@ -114,12 +103,11 @@ EntityList read_entity_list(ObjectStream& stream, std::uint32_t count, bool leni
     } catch (const NestingError&) {
       throw;
     } catch (const std::exception& error) {
-      if (!lenient && stream.corrections == 0) throw;
+      if (!lenient) throw;
       stream.cursor = start;
       list.incomplete = {.read = read, .count = count, .cause = error.what()};
     }
   }
-  stream.corrections = outer_corrections;
 
   // A reader that has lost its place may find nothing but references that lead nowhere.
   if (!list.incomplete && list.entities.size() < count) {

@@ -11,9 +11,6 @@ namespace {
 
 constexpr std::size_t kMaxClassNameLength = 40;
 constexpr int kMaxNesting = 500;
-constexpr Slot kMaxSkippedObjects = 4096;
-// The reader's number for an object that it has skipped.
-constexpr Slot kSkipped = -1;
 
 }  // namespace
 
@@ -60,7 +57,7 @@ bool ObjectStream::read_expected_class(const std::string& name) {
     if (declared != name) throw std::runtime_error("expected " + name + " decl, got " + declared);
     if (!classes_.contains(name)) declare_class(next_slot_++, name);
   } else if (is_class_tag(tag)) {
-    const SlotEntry* entry = find(slots_, own_slot(tag & ~kClassBit));
+    const SlotEntry* entry = find(slots_, tag & ~kClassBit);
     if (!entry || !entry->is_class || entry->class_name != name)
       throw std::runtime_error("unexpected " + name + " class-ref");
   }
@@ -75,26 +72,21 @@ bool ObjectStream::has_object_at(std::size_t offset, std::string_view class_name
 
   const Slot* slot = find(classes_, class_name);
   if (!slot) return false;
-  if (tag != kLongTag) return own_slot(tag & ~kClassBit) == *slot;
+  if (tag != kLongTag) return (tag & ~kClassBit) == *slot;
   const std::uint32_t long_tag = fits(file, offset, 6) ? read_le_u32(file, offset + 2) : 0;
-  return (long_tag & kLongClassBit) && own_slot(long_tag & ~kLongClassBit) == *slot;
+  return (long_tag & kLongClassBit) && (long_tag & ~kLongClassBit) == *slot;
 }
 
-bool ObjectStream::is_class(Slot slot_in_file) const {
-  const SlotEntry* entry = find(slots_, own_slot(slot_in_file));
+bool ObjectStream::is_class(Slot slot) const {
+  const SlotEntry* entry = find(slots_, slot);
   return entry && entry->is_class;
 }
 
-bool ObjectStream::synchronize_with_loop(Slot slot_in_file) {
-  const Slot total = reserved_.empty() ? 0 : reserved_.back().total;
-  const Slot skipped = slot_in_file - (current_loop + total);
-  if (skipped == 0) return true;
-  if (skipped < 0 || skipped > kMaxSkippedObjects || !slot_after_text_) return false;
-
-  reserved_.push_back({*slot_after_text_ + total, skipped, total + skipped});
-  slot_after_text_.reset();
-  ++corrections;
-  return true;
+void ObjectStream::go_back(const Place& place) {
+  std::erase_if(classes_, [&](const auto& declared) { return declared.second >= place.next_slot; });
+  while (next_slot_ > place.next_slot) slots_.erase(--next_slot_);
+  cursor = place.cursor;
+  current_loop = place.current_loop;
 }
 
 std::string ObjectStream::read_class_name(const char* too_long) {
@@ -109,16 +101,7 @@ void ObjectStream::declare_class(Slot slot, const std::string& name) {
   classes_[name] = slot;
 }
 
-Slot ObjectStream::own_slot(Slot slot_in_file) const {
-  const auto after = std::ranges::upper_bound(reserved_, slot_in_file, {}, &ReservedRange::first);
-  if (after == reserved_.begin()) return slot_in_file;
-  const ReservedRange& range = *(after - 1);
-  return slot_in_file < range.first + range.count ? kSkipped : slot_in_file - range.total;
-}
-
-ObjectRef ObjectStream::resolve_class_ref(Slot slot_in_file, std::string_view expected_class) {
-  // Skipped classes are told apart by their negative numbers.
-  const Slot slot = own_slot(slot_in_file) == kSkipped ? -slot_in_file : own_slot(slot_in_file);
+ObjectRef ObjectStream::resolve_class_ref(Slot slot, std::string_view expected_class) {
   if (!slots_.contains(slot)) {
     if (expected_class.empty()) throw std::runtime_error("unknown legacy class slot");
     declare_class(slot, std::string(expected_class));
@@ -128,9 +111,7 @@ ObjectRef ObjectStream::resolve_class_ref(Slot slot_in_file, std::string_view ex
   return read_new_object(entry.class_name);
 }
 
-ObjectRef ObjectStream::resolve_back_ref(Slot slot_in_file) const {
-  const Slot slot = own_slot(slot_in_file);
-  if (slot == kSkipped) return {slot, "reserved"};
+ObjectRef ObjectStream::resolve_back_ref(Slot slot) const {
   const SlotEntry* entry = find(slots_, slot);
   if (!entry && slot >= slot_base_) throw std::runtime_error("legacy backref to unknown slot");
   if (!entry) return {slot, kPremodel};
@@ -149,7 +130,6 @@ ObjectRef ObjectStream::read_new_object(std::string class_name) {
   const Slot slot = next_slot_++;
   SlotEntry& entry = slots_[slot] = {.class_name = class_name};
   entry.object = read_class_record(*this, class_name, slot);
-  if (class_name == "CText" || class_name == "CDimensionLinear") slot_after_text_ = next_slot_;
   return {slot, std::move(class_name), &entry.object, true};
 }
 

@@ -90,7 +90,7 @@ class ObjectStream {
 
   Slot next_slot() const { return next_slot_; }
   const std::unordered_map<Slot, SlotEntry>& slots() const { return slots_; }
-  bool is_class(Slot slot_in_file) const;
+  bool is_class(Slot slot) const;
   // Null when the slot holds anything else.
   template <typename Object>
   const Object* get(Slot slot) const {
@@ -98,33 +98,28 @@ class ObjectStream {
     return found == slots_.end() ? nullptr : std::any_cast<Object>(&found->second.object);
   }
 
-  // Texts can hold objects that the reader skips unseen, after which the file's numbers run ahead of the reader's. An
-  // edge use shows by how much, as it names its loop. False when the difference has no such explanation.
-  bool synchronize_with_loop(Slot slot_in_file);
-
   Slot current_loop = 0;
-  int corrections = 0;  // by synchronize_with_loop, in the list of entities that is being read
+
+  struct Place {
+    std::size_t cursor;
+    Slot next_slot, current_loop;
+  };
+  Place place() const { return {cursor, next_slot_, current_loop}; }
+  // Forgets what was read since then, with the classes and objects that came there.
+  void go_back(const Place& place);
 
  private:
   std::uint64_t read_uint(std::size_t width);
   std::string read_class_name(const char* too_long);
   void declare_class(Slot slot, const std::string& name);
-  Slot own_slot(Slot slot_in_file) const;
-  ObjectRef resolve_class_ref(Slot slot_in_file, std::string_view expected_class);
-  ObjectRef resolve_back_ref(Slot slot_in_file) const;
+  ObjectRef resolve_class_ref(Slot slot, std::string_view expected_class);
+  ObjectRef resolve_back_ref(Slot slot) const;
   ObjectRef read_new_object(std::string class_name);
-
-  // Numbers of the file that no object of the reader has.
-  struct ReservedRange {
-    Slot first, count, total;  // `total` with the ranges before it
-  };
 
   Slot next_slot_;
   Slot slot_base_;
   std::unordered_map<Slot, SlotEntry> slots_;
   std::map<std::string, Slot, std::less<>> classes_;
-  std::vector<ReservedRange> reserved_;
-  std::optional<Slot> slot_after_text_;
   int depth_ = 0;
 };
 

@@ -27,13 +27,13 @@ Material read_texture_block(ObjectStream& stream) {
 
   const Bytes color = stream.read_bytes(9);
   stream.read_string();
-  const std::uint32_t type = stream.read_u32();
-  const bool is_tinted = stream.read_u32() != 0;
+  const bool is_colorized = stream.read_u32() == kColorizedTexture;
+  const bool is_tinted = stream.read_u32() != 0;  // stays behind when the texture is made plain again
   result.material = {.red = color[0],
                      .green = color[1],
                      .blue = color[2],
                      .opacity = read_opacity(stream),
-                     .type_flag = type == kColorizedTexture || is_tinted,
+                     .type_flag = is_colorized,
                      .colorize_type = is_tinted};
   if (result.dib != 0) result.material.texture = texture;
   return result;

@@ -66,6 +66,10 @@ ZipContainer::ZipContainer(Bytes file) : bytes_left_(util::SystemStats::GetMemor
 
 ZipContainer::~ZipContainer() { mz_zip_reader_end(&archive_); }
 
+bool ZipContainer::has_entry(const std::string& name) {
+  return mz_zip_reader_locate_file(&archive_, name.c_str(), nullptr, 0) >= 0;
+}
+
 std::optional<ByteBuffer> ZipContainer::read_entry(const std::string& name) {
   const int index = mz_zip_reader_locate_file(&archive_, name.c_str(), nullptr, 0);
   mz_zip_archive_file_stat stat;

@@ -22,8 +22,9 @@ class ZipContainer {
   // Without the folders.
   const std::vector<std::string>& entry_names() const { return entry_names_; }
 
-  // Whatever the case of the name. Nothing for an entry that is missing or damaged; throws a SkpParseError for one that
-  // is too large to be true.
+  // Both whatever the case of the name.
+  bool has_entry(const std::string& name);
+  // Nothing for an entry that is missing or damaged; throws a SkpParseError for one that is too large to be true.
   std::optional<ByteBuffer> read_entry(const std::string& name);
 
  private:

@@ -98,7 +98,10 @@ RawParsed parse_zipped_archive(Bytes file, const ParseOptions& options) {
   read_styles(zip, raw);
 
   const auto model = zip.read_entry("model.dat");
-  if (!model) throw SkpParseError("model.dat not found in ZIP container", {.stage = ParseStage::kZipExtract});
+  if (!model) {
+    const char* problem = zip.has_entry("model.dat") ? "model.dat is damaged" : "model.dat not found in ZIP container";
+    throw SkpParseError(problem, {.stage = ParseStage::kZipExtract});
+  }
   const Findings findings = walk_records(*model, raw, options);
   mark_styles(findings.styles, raw.styles);
   raw.layer_names.try_emplace(1, kDefaultLayer);
