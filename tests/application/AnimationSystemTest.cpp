@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "world/World.h"
+#include "world/app/Notifications.h"
 #include "world/rendering/EngineState.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderRequests.h"
 #include "world/rendering/SaveRequests.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Light.h"
@@ -103,6 +105,7 @@ class AnimationSystemTest : public testing::Test {
     const auto* request = world_.ctx().find<world::SavePngResultRequest>();
     if (!request) return "";
     std::string path = request->path.ToString();
+    if (request->state) *request->state = save_result_;
     world_.ctx().erase<world::SavePngResultRequest>();
     return path;
   }
@@ -115,6 +118,7 @@ class AnimationSystemTest : public testing::Test {
   AnimationSystem system_;
   world::Entity camera_, method_;
   std::uint32_t level_ = 1;
+  world::SaveState save_result_ = world::SaveState::kSaved;
 };
 
 TEST_F(AnimationSystemTest, SavesEachFrameWithItsOwnCameraAndRestoresTheScene) {
@@ -132,6 +136,7 @@ TEST_F(AnimationSystemTest, SavesEachFrameWithItsOwnCameraAndRestoresTheScene) {
   EXPECT_EQ(RunFrame(), "/out/walk_0000.png");
   EXPECT_EQ(GetCameraX(), 10);
   EXPECT_EQ(RunFrame(), "/out/walk_0001.png");
+  RunFrame();
 
   EXPECT_EQ(camera_.Get<world::Camera>(), (world::Camera{.look_at = kLookAt}));
   EXPECT_EQ(method_.Get<world::RenderMethodData>().samples_per_pixel, 100);
@@ -143,6 +148,52 @@ TEST_F(AnimationSystemTest, SavesEachFrameWithItsOwnCameraAndRestoresTheScene) {
   world_.ctx().emplace<world::DismissAnimationCompletedRequest>();
   RunFrame();
   EXPECT_FALSE(world_.ctx().contains<world::AnimationCompleted>());
+}
+
+TEST_F(AnimationSystemTest, EndsWithOneMessageAtTheFirstFrameThatCannotBeWritten) {
+  save_result_ = world::SaveState::kFailed;
+  world_.ctx().emplace<world::StartAnimationRequest>();
+  RunFrame();
+  EXPECT_EQ(RunFrame(), "/out/walk_0000.png");
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(RunFrame(), "");
+
+  EXPECT_FALSE(world_.ctx().contains<world::AnimationRenderMode>());
+  EXPECT_FALSE(world_.ctx().contains<world::AnimationCompleted>());
+  EXPECT_EQ(camera_.Get<world::Camera>().look_at, kLookAt);
+  const auto& told = world_.ctx().get<world::DisplayNotificationRequests>().notifications;
+  ASSERT_EQ(told.size(), 1u);
+  EXPECT_THAT(told[0].message, testing::HasSubstr("/out/walk_0000.png"));
+}
+
+TEST_F(AnimationSystemTest, RendersTheFramesOfTheRange) {
+  world_.ctx().get<world::SketchUpAnimation>().frame_range = {1, 1};
+  world_.ctx().emplace<world::StartAnimationRequest>();
+  RunFrame();
+  EXPECT_EQ(GetCameraX(), 10);
+  EXPECT_EQ(RunFrame(), "/out/walk_0001.png");
+  RunFrame();
+  EXPECT_TRUE(world_.ctx().contains<world::AnimationCompleted>());
+}
+
+TEST_F(AnimationSystemTest, KeepsItsCameraAndSamplesWhateverOthersSetMeanwhile) {
+  world_.ctx().emplace<world::AnimationSettingsOverrides>(world::AnimationSettingsOverrides{true, 64, 36, true, 7});
+  world_.ctx().emplace<world::StartAnimationRequest>();
+  RunFrame();
+  const auto expected = camera_.Get<world::Camera>();
+  camera_.Get<world::Camera>() = {.perspective_horizontal_fov_deg = 90, .resolution = {1, 1}};
+  method_.Get<world::RenderMethodData>().samples_per_pixel = 1;
+  camera_.MarkDirty();
+
+  EXPECT_EQ(RunFrame(), "") << "the finished picture is that of the other camera";
+  EXPECT_EQ(camera_.Get<world::Camera>(), expected);
+  EXPECT_EQ(method_.Get<world::RenderMethodData>().samples_per_pixel, 7);
+  EXPECT_EQ(RunFrame(), "/out/walk_0000.png");
+}
+
+TEST_F(AnimationSystemTest, EndsAPause) {
+  world_.ctx().emplace<world::StartAnimationRequest>();
+  RunFrame();
+  EXPECT_TRUE(world_.ctx().contains<world::ResumeRenderingRequest>());
 }
 
 TEST_F(AnimationSystemTest, WaitsWhileAnotherPictureIsToBeSaved) {

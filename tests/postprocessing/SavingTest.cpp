@@ -78,6 +78,20 @@ TEST_F(Saving, TellsTheUserWhenAFileCannotBeWritten) {
   EXPECT_TRUE(world_.ctx().contains<world::DisplayNotificationRequests>());
 }
 
+TEST_F(Saving, LeavesTheMessageToWhoeverFollowsTheSave) {
+  const auto state = std::make_shared<world::SaveState>();
+  const auto save = [&](const std::filesystem::path& path) {
+    world_.ctx().emplace<world::SavePngResultRequest>(path, world_.ctx().get<world::ToneMappedResult>(), state);
+    save_.OnUpdate(world_);
+    EXPECT_EQ(*state, world::SaveState::kWaiting);
+    save_.OnDestroy(world_);
+    return std::exchange(*state, world::SaveState::kWaiting);
+  };
+  EXPECT_EQ(save(folder_ / "a.png"), world::SaveState::kSaved);
+  EXPECT_EQ(save(folder_ / "nowhere" / "a.png"), world::SaveState::kFailed);
+  EXPECT_FALSE(world_.ctx().contains<world::DisplayNotificationRequests>());
+}
+
 TEST_F(Saving, EndsARunForAFileWithAnErrorWhenThereIsNone) {
   world_.ctx().emplace<world::ExitAfterRenderRequest>();
   world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "a.exr", nullptr);

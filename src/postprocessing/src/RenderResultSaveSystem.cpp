@@ -20,16 +20,22 @@ void EndRunForFile(world::World& world, int exit_code) {
   if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>(exit_code);
 }
 
-void ReportFailure(world::World& world, const std::string& message) {
+void ReportFailure(world::World& world, const std::string& message, world::SaveState* state = nullptr) {
   spdlog::error("{}", message);
-  // Who saves from the window reads no log.
-  if (!world.ctx().contains<world::ExitAfterRenderRequest>()) world::DisplayErrorNotification(world, message);
+  if (state) {
+    *state = world::SaveState::kFailed;
+  } else if (!world.ctx().contains<world::ExitAfterRenderRequest>()) {
+    // Who saves from the window reads no log.
+    world::DisplayErrorNotification(world, message);
+  }
   EndRunForFile(world, world::kNoPictureExitCode);
 }
 
-void Report(world::World& world, bool saved, std::string_view format, const util::Path& path) {
-  if (!saved) return ReportFailure(world, fmt::format("Failed to save render result as {}: {}", format, path));
+void Report(world::World& world, bool saved, std::string_view format, const util::Path& path,
+            world::SaveState* state = nullptr) {
+  if (!saved) return ReportFailure(world, fmt::format("Failed to save render result as {}: {}", format, path), state);
   spdlog::info("Successfully saved render result as {}: {}", format, path);
+  if (state) *state = world::SaveState::kSaved;
   EndRunForFile(world, 0);
 }
 
@@ -55,9 +61,10 @@ void RenderResultSaveSystem::TakeRequests(world::World& world) {
   if (const auto request = world::TakeRequest<world::SavePngResultRequest>(world)) {
     const world::ResultTexture& picture = request->result.output;
     if (picture.texture && picture.size.width >= 1 && picture.size.height >= 1) {
-      pending_.push_back({request->path, RequestRenderResultDownload(picture)});
+      pending_.push_back({request->path, request->state, RequestRenderResultDownload(picture)});
     } else {
-      ReportFailure(world, fmt::format("No LDR render result available to save as PNG: {}", request->path));
+      ReportFailure(world, fmt::format("No LDR render result available to save as PNG: {}", request->path),
+                    request->state.get());
     }
   }
 }
@@ -65,7 +72,7 @@ void RenderResultSaveSystem::TakeRequests(world::World& world) {
 void RenderResultSaveSystem::SavePngs(world::World& world) {
   std::erase_if(pending_, [&](const PendingPng& png) {
     if (!png.readback->done) return false;
-    Report(world, SaveRenderResultAsPng(png.path, *png.readback), "PNG", png.path);
+    Report(world, SaveRenderResultAsPng(png.path, *png.readback), "PNG", png.path, png.state.get());
     return true;
   });
 }

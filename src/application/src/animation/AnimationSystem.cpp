@@ -6,12 +6,12 @@
 
 #include "cgmath/Affine3d.h"
 #include "world/Newest.h"
+#include "world/app/Notifications.h"
 #include "world/rendering/EngineState.h"
 #include "world/rendering/FinishedPicture.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/rendering/RenderMethodData.h"
-#include "world/rendering/SaveRequests.h"
-#include "world/scene/Camera.h"
+#include "world/rendering/RenderRequests.h"
 #include "world/scene/Light.h"
 
 namespace application {
@@ -43,12 +43,13 @@ void SetSunDirection(world::World& world, const cgmath::Vector3f& direction) {
   }
 }
 
-template <class Component, class Value>
-void Set(world::World& world, Value Component::*member, const Value& value) {
+// The newest of its kind, which then counts as changed. Null when there is none.
+template <class Component>
+Component* Edit(world::World& world) {
   const auto entity = world::FindNewestEntity<Component>(world);
-  if (!entity) return;
-  entity->template Get<Component>().*member = value;
+  if (!entity) return nullptr;
   entity->MarkDirty();
+  return &entity->template Get<Component>();
 }
 
 }  // namespace
@@ -63,7 +64,11 @@ void AnimationSystem::OnUpdate(world::World& world) {
   if (world.ctx().erase<world::StartAnimationRequest>()) Start(world);
   if (world.ctx().erase<world::StopAnimationRequest>()) Finish(world, false);
   if (world.ctx().erase<world::DismissAnimationCompletedRequest>()) world.ctx().erase<world::AnimationCompleted>();
-  if (running_) Advance(world);
+  if (!running_) return;
+  // The dialog covers the button that would end a pause.
+  world.ctx().emplace<world::ResumeRenderingRequest>();
+  if (IsFrameChanged(world)) ApplyFrame(world);
+  Advance(world);
 }
 
 void AnimationSystem::OnDestroy(world::World& world) { Finish(world, false); }
@@ -85,6 +90,10 @@ void AnimationSystem::Start(world::World& world) {
   if (const auto* camera = world::FindNewest<world::Camera>(world)) {
     before.look_at = camera->look_at;
     before.resolution = camera->resolution;
+    running_->camera = *camera;
+  }
+  if (const auto* render = world::FindNewest<world::RenderMethodData>(world)) {
+    before.samples_per_pixel = running_->samples_per_pixel = render->samples_per_pixel;
   }
   ApplyOverrides(world);
   ApplyFrame(world);
@@ -96,23 +105,29 @@ void AnimationSystem::ApplyOverrides(world::World& world) {
 
   if (overrides.override_resolution) {
     progress.resolution_override = {overrides.width, overrides.height};
-    Set(world, &world::Camera::resolution, *progress.resolution_override);
+    running_->camera.resolution = *progress.resolution_override;
   }
   if (overrides.override_samples) {
-    progress.samples_override = overrides.samples_per_pixel;
-    if (const auto* render = world::FindNewest<world::RenderMethodData>(world)) {
-      world.ctx().get<world::AnimationRenderMode>().samples_per_pixel = render->samples_per_pixel;
-    }
-    Set(world, &world::RenderMethodData::samples_per_pixel, overrides.samples_per_pixel);
+    progress.samples_override = running_->samples_per_pixel = overrides.samples_per_pixel;
   }
 }
 
 void AnimationSystem::ApplyFrame(world::World& world) {
   const AnimationPlan& plan = running_->plan;
   const AnimationView view = GetAnimationView(plan, plan.first_frame + running_->rendered_frames);
-  Set(world, &world::Camera::look_at, view.look_at);
+  running_->camera.look_at = view.look_at;
+  if (auto* camera = Edit<world::Camera>(world)) *camera = running_->camera;
+  if (auto* render = Edit<world::RenderMethodData>(world)) render->samples_per_pixel = running_->samples_per_pixel;
   if (plan.animate_shadows) SetSunDirection(world, view.sun_direction);
   running_->camera_level.reset();
+}
+
+// Agents may go on with the scene while a frame is being rendered.
+bool AnimationSystem::IsFrameChanged(const world::World& world) const {
+  const auto* camera = world::FindNewest<world::Camera>(world);
+  const auto* render = world::FindNewest<world::RenderMethodData>(world);
+  return (camera && *camera != running_->camera) ||
+         (render && render->samples_per_pixel != running_->samples_per_pixel);
 }
 
 void AnimationSystem::Advance(world::World& world) {
@@ -124,19 +139,29 @@ void AnimationSystem::Advance(world::World& world) {
   progress.elapsed_seconds = GetSecondsSince(running_->start);
   progress.remaining_seconds = rendered > 0 ? progress.elapsed_seconds / rendered * (total - rendered) : 0.0;
 
+  // A frame is written while the next one is being rendered.
+  const world::SaveState last_save = *running_->last_save;
+  if (last_save == world::SaveState::kFailed) {
+    world::DisplayErrorNotification(
+        world, fmt::format("The animation ended early: {} can't be written.", progress.output_file));
+    return Finish(world, false);
+  }
+  if (last_save == world::SaveState::kSaved && rendered == total) return Finish(world, true);
+
   const auto* picture = FindFinishedPicture(world);
   const bool shows_camera =
       picture && running_->camera_level && picture->stats.scene_update_level >= *running_->camera_level;
   // There is room for one request: a save that the user asked for goes first.
-  if (!shows_camera || world.ctx().contains<world::SavePngResultRequest>()) return;
+  if (last_save == world::SaveState::kWaiting || !shows_camera || world.ctx().contains<world::SavePngResultRequest>()) {
+    return;
+  }
 
-  const world::SketchUpAnimation& settings = running_->settings;
-  progress.output_file =
-      settings.output_directory / fmt::format("{}_{:04d}.png", settings.filename_prefix, progress.frame_number);
-  world.ctx().emplace<world::SavePngResultRequest>(progress.output_file, *picture);
+  progress.output_file = world::GetFramePath(running_->settings, progress.frame_number);
+  const auto save = std::make_shared<world::SaveState>(world::SaveState::kWaiting);
+  world.ctx().emplace<world::SavePngResultRequest>(progress.output_file, *picture, save);
+  running_->last_save = save;
 
-  if (++running_->rendered_frames == total) return Finish(world, true);
-  ApplyFrame(world);
+  if (++running_->rendered_frames < total) ApplyFrame(world);
 }
 
 void AnimationSystem::Finish(world::World& world, bool completed) {
@@ -150,10 +175,12 @@ void AnimationSystem::Finish(world::World& world, bool completed) {
   }
 
   const auto& before = world.ctx().get<world::AnimationRenderMode>();
-  if (before.look_at) Set(world, &world::Camera::look_at, *before.look_at);
-  if (before.resolution) Set(world, &world::Camera::resolution, *before.resolution);
-  if (before.samples_per_pixel) {
-    Set(world, &world::RenderMethodData::samples_per_pixel, *before.samples_per_pixel);
+  if (auto* camera = Edit<world::Camera>(world)) {
+    camera->look_at = before.look_at.value_or(camera->look_at);
+    camera->resolution = before.resolution.value_or(camera->resolution);
+  }
+  if (auto* render = Edit<world::RenderMethodData>(world)) {
+    render->samples_per_pixel = before.samples_per_pixel.value_or(render->samples_per_pixel);
   }
   if (before.sun_direction) SetSunDirection(world, *before.sun_direction);
 

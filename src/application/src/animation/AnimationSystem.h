@@ -2,15 +2,18 @@
 
 #include <chrono>
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 #include "animation/AnimationPlan.h"
+#include "world/rendering/SaveRequests.h"
+#include "world/scene/Camera.h"
 #include "world/systems/ISystem.h"
 
 namespace application {
 
 // Renders the host's scenes as a numbered series of pictures: moves the camera, waits for the finished render, asks for
-// its file and goes on. At the end the scene is as it was.
+// its file and goes on. At the end, or when a file can't be written, the scene is as it was.
 class AnimationSystem final : public ISystem {
  public:
   void OnInit(world::World&) override {}
@@ -23,6 +26,10 @@ class AnimationSystem final : public ISystem {
     AnimationPlan plan;
     int rendered_frames = 0;
     std::chrono::steady_clock::time_point start;
+    // Of the present frame.
+    world::Camera camera;
+    int samples_per_pixel = 0;
+    std::shared_ptr<const world::SaveState> last_save = std::make_shared<world::SaveState>(world::SaveState::kSaved);
     // Frames of this update level show the camera where it is now. Known once the path tracer has seen it.
     std::optional<std::uint32_t> camera_level;
   };
@@ -30,6 +37,7 @@ class AnimationSystem final : public ISystem {
   void Start(world::World& world);
   void ApplyOverrides(world::World& world);
   void ApplyFrame(world::World& world);
+  bool IsFrameChanged(const world::World& world) const;
   void Advance(world::World& world);
   void Finish(world::World& world, bool completed);
 

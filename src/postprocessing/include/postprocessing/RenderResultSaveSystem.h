@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "util/Path.h"
+#include "world/rendering/SaveRequests.h"
 #include "world/systems/ISystem.h"
 
 namespace graphics::sokol {
@@ -24,6 +25,7 @@ class RenderResultSaveSystem final : public ISystem {
   // Its pixels are on the way from the GPU.
   struct PendingPng {
     util::Path path;
+    std::shared_ptr<world::SaveState> state;
     std::shared_ptr<const graphics::sokol::ImageReadback> readback;
   };
 

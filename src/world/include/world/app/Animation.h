@@ -21,6 +21,9 @@ struct SketchUpAnimation {
   bool animate_shadows = false;
 };
 
+// Where the picture of a frame goes. Frames count from 0.
+util::Path GetFramePath(const SketchUpAnimation& animation, int frame_number);
+
 // What replaces the scene's own settings while the next animation is rendered.
 struct AnimationSettingsOverrides {
   bool override_resolution = false;

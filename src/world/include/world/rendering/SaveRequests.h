@@ -14,9 +14,12 @@ struct SaveExrResultRequest {
   std::shared_ptr<const imaging::Image<unsigned short>> image;  // of the DenoiseOutput
 };
 
+enum class SaveState { kWaiting, kSaved, kFailed };
+
 struct SavePngResultRequest {
   util::Path path;
   ToneMappedResult result;
+  std::shared_ptr<SaveState> state;  // whoever gives one follows the save, and tells the user of its failure
 };
 
 // Asks for the present picture: for a path that ends in .exr the linear one, else the one that is shown. False, with a
