@@ -54,8 +54,9 @@ TEST_F(AssimpImport, StandsYUpFilesOnTheGroundOfTheWorld) {
   ASSERT_TRUE(Load(path));
 
   const auto& object = GetNewest<world::Object>(world_);
-  EXPECT_THAT(cgmath::TransformPoint(object.object_to_world, {0, 1, 0}), IsAt(0, 0, 1));
-  EXPECT_THAT(cgmath::TransformPoint(object.object_to_world, {0, 0, 1}), IsAt(0, -1, 0));
+  EXPECT_THAT(GetNewest<world::Mesh>(world_).mesh->vertex,
+              testing::ElementsAre(IsAt(0, 0, 0), IsAt(0, 0, 1), IsAt(0, -1, 0)));
+  EXPECT_EQ(object.object_to_world, cgmath::kIdentityTransform);
   EXPECT_TRUE(object.visible);
 }
 
@@ -220,6 +221,116 @@ TEST_F(AssimpImport, ConvertsLightsAndTheCamera) {
   EXPECT_THAT(camera.perspective_horizontal_fov_deg, FloatNear(80.4400f, 1e-2f));
 }
 
+// A wall of 2 by 1 metres and a spot 3 metres up, whose cone of 60 degrees shines along the wall's front.
+constexpr const char* kFbxInCentimetres = R"(; FBX 7.3.0 project file
+FBXHeaderExtension:  {
+  FBXHeaderVersion: 1003
+  FBXVersion: 7300
+}
+GlobalSettings:  {
+  Version: 1000
+  Properties70:  {
+    P: "UpAxis", "int", "Integer", "",1
+    P: "UpAxisSign", "int", "Integer", "",1
+    P: "FrontAxis", "int", "Integer", "",2
+    P: "FrontAxisSign", "int", "Integer", "",1
+    P: "CoordAxis", "int", "Integer", "",0
+    P: "CoordAxisSign", "int", "Integer", "",1
+    P: "UnitScaleFactor", "double", "Number", "",1
+  }
+}
+Objects:  {
+  Geometry: 1, "Geometry::", "Mesh" {
+    Vertices: *9 {
+      a: 0,0,0,200,0,0,0,100,0
+    }
+    PolygonVertexIndex: *3 {
+      a: 0,1,-3
+    }
+    GeometryVersion: 124
+  }
+  Model: 2, "Model::Wall", "Mesh" {
+    Version: 232
+  }
+  NodeAttribute: 3, "NodeAttribute::Spot", "Light" {
+    Properties70:  {
+      P: "LightType", "enum", "", "",2
+      P: "InnerAngle", "Number", "", "A",60
+      P: "OuterAngle", "Number", "", "A",60
+    }
+  }
+  Model: 4, "Model::Spot", "Light" {
+    Version: 232
+    Properties70:  {
+      P: "Lcl Translation", "Lcl Translation", "", "A",0,300,0
+    }
+  }
+}
+Connections:  {
+  C: "OO",1,2
+  C: "OO",2,0
+  C: "OO",3,4
+  C: "OO",4,0
+}
+)";
+constexpr const char* kColladaInInches = R"(<?xml version="1.0"?>
+<COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
+  <asset><unit name="inch" meter="0.0254"/><up_axis>Z_UP</up_axis></asset>
+  <library_lights><light id="spot" name="Spot"><technique_common><spot>
+    <color>1 1 1</color><falloff_angle>60</falloff_angle></spot></technique_common></light></library_lights>
+  <library_geometries><geometry id="wall"><mesh>
+    <source id="p"><float_array id="a" count="9">0 0 0 78.740157 0 0 0 0 39.370079</float_array>
+      <technique_common><accessor source="#a" count="3" stride="3">
+        <param name="X" type="float"/><param name="Y" type="float"/><param name="Z" type="float"/>
+      </accessor></technique_common></source>
+    <vertices id="v"><input semantic="POSITION" source="#p"/></vertices>
+    <triangles count="1"><input semantic="VERTEX" source="#v" offset="0"/><p>0 1 2</p></triangles>
+  </mesh></geometry></library_geometries>
+  <library_visual_scenes><visual_scene id="scene">
+    <node id="Wall" name="Wall"><instance_geometry url="#wall"/></node>
+    <node id="Spot" name="Spot"><translate>0 0 118.110236</translate><instance_light url="#spot"/></node>
+  </visual_scene></library_visual_scenes>
+  <scene><instance_visual_scene url="#scene"/></scene>
+</COLLADA>
+)";
+
+TEST_F(AssimpImport, ReadsUnitsAndConesOfOtherFormats) {
+  for (const auto& [name, text] : {std::pair("a.fbx", kFbxInCentimetres), {"a.dae", kColladaInInches}}) {
+    SCOPED_TRACE(name);
+    world_ = {};
+    ASSERT_TRUE(Load(folder_.Write(name, text)));
+
+    const world::TriangleMesh& wall = *GetNewest<world::Mesh>(world_).mesh;
+    EXPECT_THAT(wall.vertex, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(2, 0, 0), IsAt(0, 0, 1)));
+    EXPECT_THAT(cgmath::TransformPoint(GetNewest<world::Object>(world_).object_to_world, {1, 2, 3}), IsAt(1, 2, 3));
+
+    const auto& spot = std::get<world::SpotLight>(GetNewest<world::Light>(world_).data);
+    EXPECT_THAT(spot.cone_angle_degrees, FloatNear(30, 1e-3f));
+    EXPECT_THAT(GetNewest<world::LightToWorld>(world_).transform.t, IsAt(0, 0, 3));
+  }
+}
+
+// Textures are projected onto objects in the objects' own space.
+TEST_F(AssimpImport, ObjectsAreUprightAndInMetresWhereverAFileKeepsItsTurnAndUnit) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"upright in the file", R"([{"mesh":0,"scale":[2,1,1]}])"},
+      {"raised by its node", R"([{"children":[1]},{"mesh":0,"rotation":[0.70710678,0,0,0.70710678],"scale":[2,1,1]}])"},
+      {"in centimetres", R"([{"children":[1],"scale":[0.01,0.01,0.01]},{"mesh":0,"scale":[200,100,100]}])"},
+      {"upside down", R"([{"mesh":0,"rotation":[1,0,0,0],"scale":[2,1,1]}])"},
+      {"on its side", R"([{"mesh":0,"rotation":[0,0,0.70710678,0.70710678],"scale":[1,2,1]}])"},
+  };
+  for (const auto& [what, nodes] : cases) {
+    world_ = {};
+    ASSERT_TRUE(Load(WriteGltf(R"("pbrMetallicRoughness":{})", std::string(R"("nodes":)") + nodes)));
+
+    // Nothing but quarter turns around the vertical may be left to the object.
+    const auto& object = GetNewest<world::Object>(world_);
+    EXPECT_THAT(cgmath::Column(object.object_to_world.m, 2), IsAt(0, 0, 1)) << what;
+    EXPECT_THAT(cgmath::Length(cgmath::Column(object.object_to_world.m, 0)), FloatNear(1, 1e-4f)) << what;
+    EXPECT_THAT(cgmath::Length(cgmath::Column(object.object_to_world.m, 1)), FloatNear(1, 1e-4f)) << what;
+  }
+}
+
 TEST_F(AssimpImport, ReadsBinaryStlUnderItsSecondName) {
   std::string stl(80, ' ');
   const std::uint32_t count = 1;
@@ -263,7 +374,7 @@ TEST_F(AssimpImport, TransformsTextureCoordinatesAsGltfSays) {
   const world::TriangleMesh& mesh = *GetNewest<world::Mesh>(world_).mesh;
   ASSERT_EQ(mesh.texture_coord.size(), 3);
   for (std::size_t i = 0; i < 3; ++i) {
-    const float u = 1.5f * mesh.vertex[i].x, v = 2 * mesh.vertex[i].y;
+    const float u = 1.5f * mesh.vertex[i].x, v = 2 * mesh.vertex[i].z;
     EXPECT_NEAR(mesh.texture_coord[i].x, std::cos(0.5f) * u + std::sin(0.5f) * v + 0.1f, 1e-5f);
     EXPECT_NEAR(mesh.texture_coord[i].y, -std::sin(0.5f) * u + std::cos(0.5f) * v + 0.2f, 1e-5f);
   }

@@ -19,8 +19,9 @@ namespace importer {
 
 struct MeshEntry {
   util::UUID mesh_id{0};
-  cgmath::Bounds3f bounds;  // in the mesh's own space
-  bool valid = false;       // it has triangles, and so an entity
+  cgmath::Bounds3f bounds;           // in the space of its objects
+  cgmath::Affine3d objects_to_file;  // where the file has its vertices
+  bool valid = false;                // it has triangles, and so an entity
 };
 
 // One import while it runs. Materials, meshes and images are made when something first needs them.
@@ -35,6 +36,7 @@ struct AssimpImportContext {
 
   std::vector<std::optional<util::UUID>> materials;
   std::vector<std::optional<MeshEntry>> meshes;
+  std::vector<std::vector<cgmath::Matrix3x3>> placements;  // of each mesh, from the file's coordinates to the world
   std::unordered_map<std::string, std::optional<util::UUID>> textures;  // image entities by the path in the material
 
   cgmath::Bounds3f bounds;  // of everything placed so far

@@ -13,6 +13,7 @@
 #include "MeshNormals.h"
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
+#include "assimp/ObjectSpace.h"
 #include "cgmath/BoxCorners.h"
 #include "util/LowerCase.h"
 #include "world/scene/Mesh.h"
@@ -109,7 +110,8 @@ cgmath::Affine3d GetRootTransform(const aiScene& scene) {
   return {cgmath::Transpose(cgmath::FromColumns(coord * scale, front * -scale, up * scale)), {}};
 }
 
-MeshEntry ConvertMesh(AssimpImportContext& context, const aiMesh& source) {
+MeshEntry ConvertMesh(AssimpImportContext& context, unsigned mesh_index) {
+  const aiMesh& source = *context.scene.mMeshes[mesh_index];
   auto mesh = std::make_shared<world::TriangleMesh>();
   mesh->index.reserve(source.mNumFaces);
   for (const aiFace& face : std::span(source.mFaces, source.mNumFaces)) {
@@ -121,14 +123,18 @@ MeshEntry ConvertMesh(AssimpImportContext& context, const aiMesh& source) {
 
   MeshEntry entry;
   entry.valid = true;
+  const auto [to_objects, to_file] = GetObjectSpace(std::move(context.placements.at(mesh_index)));
+  entry.objects_to_file = to_file;
   mesh->vertex.reserve(source.mNumVertices);
   for (const aiVector3D& p : std::span(source.mVertices, source.mNumVertices)) {
-    mesh->vertex.push_back({p.x, p.y, p.z});
+    mesh->vertex.push_back(cgmath::TransformPoint(to_objects, {p.x, p.y, p.z}));
     cgmath::Extend(entry.bounds, mesh->vertex.back());
   }
   if (source.HasNormals()) {
     mesh->normal.reserve(source.mNumVertices);
-    for (const aiVector3D& n : std::span(source.mNormals, source.mNumVertices)) mesh->normal.push_back({n.x, n.y, n.z});
+    for (const aiVector3D& n : std::span(source.mNormals, source.mNumVertices)) {
+      mesh->normal.push_back(cgmath::TransformNormal(to_objects, {n.x, n.y, n.z}));
+    }
   }
   if (source.HasTextureCoords(0)) {
     mesh->texture_coord.reserve(source.mNumVertices);
@@ -151,7 +157,8 @@ MeshEntry ConvertMesh(AssimpImportContext& context, const aiMesh& source) {
 }
 
 void PlaceMesh(AssimpImportContext& context, const MeshEntry& mesh, const aiNode& node,
-               const cgmath::Affine3d& object_to_world) {
+               const cgmath::Affine3d& node_to_world) {
+  const cgmath::Affine3d object_to_world = node_to_world * mesh.objects_to_file;
   world::Object object;
   object.mesh_id = mesh.mesh_id;
   object.object_to_world = object_to_world;
@@ -165,15 +172,33 @@ void PlaceMesh(AssimpImportContext& context, const MeshEntry& mesh, const aiNode
   }
 }
 
-void ConvertNode(AssimpImportContext& context, const aiNode& node, const aiMatrix4x4& parent_to_world) {
-  const aiMatrix4x4 node_to_world = parent_to_world * node.mTransformation;
-  const cgmath::Affine3d object_to_world = context.root_transform * ToAffine(node_to_world);
-  for (const unsigned index : std::span(node.mMeshes, node.mNumMeshes)) {
-    auto& mesh = context.meshes.at(index);
-    if (!mesh) mesh = ConvertMesh(context, *context.scene.mMeshes[index]);
-    if (mesh->valid) PlaceMesh(context, *mesh, node, object_to_world);
+// Calls `visit` with each node that has meshes and its placement in the world, parents first.
+template <class Visitor>
+void VisitNodes(const aiNode& node, const aiMatrix4x4& parent_to_root, const cgmath::Affine3d& root_transform,
+                const Visitor& visit) {
+  const aiMatrix4x4 node_to_root = parent_to_root * node.mTransformation;
+  if (node.mNumMeshes > 0) visit(node, root_transform * ToAffine(node_to_root));
+  for (const aiNode* child : std::span(node.mChildren, node.mNumChildren)) {
+    VisitNodes(*child, node_to_root, root_transform, visit);
   }
-  for (const aiNode* child : std::span(node.mChildren, node.mNumChildren)) ConvertNode(context, *child, node_to_world);
+}
+
+void ConvertNodes(AssimpImportContext& context) {
+  const auto visit_all = [&](const auto& visit) {
+    VisitNodes(*context.scene.mRootNode, aiMatrix4x4(), context.root_transform, visit);
+  };
+  visit_all([&](const aiNode& node, const cgmath::Affine3d& node_to_world) {
+    for (const unsigned index : std::span(node.mMeshes, node.mNumMeshes)) {
+      context.placements.at(index).push_back(node_to_world.m);
+    }
+  });
+  visit_all([&](const aiNode& node, const cgmath::Affine3d& node_to_world) {
+    for (const unsigned index : std::span(node.mMeshes, node.mNumMeshes)) {
+      auto& mesh = context.meshes.at(index);
+      if (!mesh) mesh = ConvertMesh(context, index);
+      if (mesh->valid) PlaceMesh(context, *mesh, node, node_to_world);
+    }
+  });
 }
 
 void LogSummary(const AssimpImportContext& context) {
@@ -207,10 +232,11 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
       .root_transform = GetRootTransform(*scene),
       .materials = std::vector<std::optional<util::UUID>>(scene->mNumMaterials),
       .meshes = std::vector<std::optional<MeshEntry>>(scene->mNumMeshes),
+      .placements = std::vector<std::vector<cgmath::Matrix3x3>>(scene->mNumMeshes),
       .textures = {},
       .bounds = {},
   };
-  ConvertNode(context, *scene->mRootNode, aiMatrix4x4());
+  ConvertNodes(context);
   ConvertLights(context);
   CreateCamera(context);
   CreateSceneDefaults(world);
