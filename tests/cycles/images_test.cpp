@@ -128,8 +128,8 @@ TEST(Images, BoxProjectionShowsTheImageOnEverySide) {
     float3 side;
     float u, v;
   } cases[] = {
-      {{1, 0, 0}, p.y, p.z},  {{-1, 0, 0}, 1 - p.y, p.z}, {{0, 1, 0}, 1 - p.x, p.z},
-      {{0, -1, 0}, p.x, p.z}, {{0, 0, 1}, 1 - p.y, p.x},  {{0, 0, -1}, p.y, p.x},
+      {{1, 0, 0}, p.y, p.z / 2},  {{-1, 0, 0}, 1 - p.y, p.z / 2}, {{0, 1, 0}, 1 - p.x, p.z / 2},
+      {{0, -1, 0}, p.x, p.z / 2}, {{0, 0, 1}, 1 - p.y, p.x / 2},  {{0, 0, -1}, p.y, p.x / 2},
   };
   for (const auto& [side, u, v] : cases) {
     TestScene test(1, 1);
@@ -139,6 +139,7 @@ TEST(Images, BoxProjectionShowsTheImageOnEverySide) {
       texture->handle = image;
       texture->set("projection", ccl::IMAGE_PROJECTION_BOX);
       texture->set("projection_blend", 0.2f);
+      texture->set("projection_aspect", 0.5f);
       graph.connect(Constant(graph, p), texture->input("Vector"));
       return texture->output("Color");
     });

@@ -110,8 +110,6 @@ TEST_F(TexturePictures, Images) {
   ExpectQuarters(texture, {kRed, kBlue, kGreen, kGrey}, "turned");
 
   texture.mapping = world::BoxMapping{};
-  ExpectQuarters(texture, {kRed, kBlue, kGreen, kGrey}, "from the side that the floor faces");
-
   texture = plain;
   texture.colorize_params = {.mode = world::ColorizeMode::kShift, .hls_delta = {.hue = 120}};
   ExpectQuarters(texture, {kRed, kGrey, kGreen, kBlue}, "shifted by a third of the hues");
@@ -134,6 +132,25 @@ TEST_F(TexturePictures, Images) {
        {kRedLuminance, kRedLuminance, kRedLuminance},
        {kGreenLuminance, kGreenLuminance, kGreenLuminance}},
       "unknown settings");
+}
+
+TEST_F(TexturePictures, ProjectedImagesStandUprightInTheirRealSize) {
+  const util::UUID image = AddQuarters(world());
+  const world::ImageTexture square{
+      .image_id = image, .color_space = world::ColorSpace::kLinear, .mapping = world::BoxMapping{}};
+  world::ImageTexture wide = square;
+  wide.texture_size_meters = {1, 1};
+  constexpr RgbColor<float> kGrey{128 / 255.0f, 128 / 255.0f, 128 / 255.0f};
+
+  // The right of the image lies along -y there, and its top along x.
+  ExpectQuarters(square, {kBlue, kRed, kGrey, kGreen}, "on the floor");
+  world().GetByUUID(image)->Get<world::ImageData>().dimensions_mm = {2000, 1000};
+  world().GetByUUID(image)->MarkDirty();
+  ExpectQuarters(wide, {kGrey, kGreen, kGrey, kGreen}, "the right half on the floor");
+
+  scene_.PutUpAWall();
+  ExpectQuarters(square, {kRed, kGreen, kBlue, kGrey}, "on a wall");
+  ExpectQuarters(wide, {kRed, kRed, kBlue, kBlue}, "the left half on a wall");
 }
 
 TEST_F(TexturePictures, AnObjectScalesThemOnlyWhereItsMaterialShows) {
@@ -253,28 +270,45 @@ TEST_F(MaterialPictures, NormalMapsLeanTheSurface) {
   const util::UUID right = add_map(kUp, 128), green = add_map(128, kUp);
   using enum world::NormalMapType;
   constexpr float kLean = 0.707f;
-  const struct {
+  struct Case {
     const char* what;
     util::UUID image;
     world::NormalMap map;
-    float rotation;
+    world::ImageMapping mapping;
     RgbColor<float> expected;
-  } cases[] = {
-      {"right", right, {}, 0, {kLean, 0, kLean}},
-      {"right, flipped", right, {.flip_red = true}, 0, {-kLean, 0, kLean}},
-      {"up", green, {.type = kOpenGL}, 0, {0, -kLean, kLean}},
-      {"down", green, {.type = kDirectX}, 0, {0, kLean, kLean}},
-      {"swapped", green, {.type = kDirectX, .swap_red_and_green = true}, 0, {kLean, 0, kLean}},
-      {"right on a turned map", right, {}, 90, {0, -kLean, kLean}},
   };
-  for (const auto& [what, image, map, rotation, expected] : cases) {
-    world::Material material;
-    material.data = world::PBRMaterial{};
-    material.normal_map = map;
-    material.normal_map.normal_id = AddTexture(
-        world(), world::ImageTexture{.image_id = image, .mapping = world::UvMapping{{.rotation = rotation}}});
-    ExpectNear(Render(material), expected, 0.01f, what);
-  }
+  const auto expect = [&](std::initializer_list<Case> cases) {
+    for (const auto& [what, image, map, mapping, expected] : cases) {
+      world::Material material;
+      material.data = world::PBRMaterial{};
+      material.normal_map = map;
+      material.normal_map.normal_id = AddTexture(world(), world::ImageTexture{.image_id = image, .mapping = mapping});
+      ExpectNear(Render(material), expected, 0.01f, what);
+    }
+  };
+  constexpr world::UvMapping kUv;
+  expect({
+      {"right", right, {}, kUv, {kLean, 0, kLean}},
+      {"right, flipped", right, {.flip_red = true}, kUv, {-kLean, 0, kLean}},
+      {"up", green, {.type = kOpenGL}, kUv, {0, -kLean, kLean}},
+      {"down", green, {.type = kDirectX}, kUv, {0, kLean, kLean}},
+      {"swapped", green, {.type = kDirectX, .swap_red_and_green = true}, kUv, {kLean, 0, kLean}},
+      {"right on a turned map", right, {}, world::UvMapping{{.rotation = 90}}, {0, -kLean, kLean}},
+  });
+
+  // On the floor the right of a projected map lies along -y and its top along x.
+  constexpr world::BoxMapping kBox;
+  expect({
+      {"right of a projection", right, {}, kBox, {0, -kLean, kLean}},
+      {"up in a projection", green, {.type = kOpenGL}, kBox, {kLean, 0, kLean}},
+      {"down in a projection", green, {.type = kDirectX}, kBox, {-kLean, 0, kLean}},
+      {"right of a turned projection", right, {}, world::BoxMapping{{.rotation = {0, 0, 90}}}, {-kLean, 0, kLean}},
+  });
+  scene_.PutUpAWall();
+  expect({
+      {"right on a wall", right, {}, kBox, {kLean, 0, kLean}},
+      {"up on a wall", green, {.type = kOpenGL}, kBox, {0, kLean, kLean}},
+  });
 }
 
 // White ground a metre below the surface, under a white sky.

@@ -225,7 +225,6 @@ TEST_F(MaterialUpdaterTest, ImagesOfKnownSizeRepeatInTheirRealSize) {
     return graph.nodes[1]->input("Vector")->link->parent->get<ccl::float3>("scale");
   };
   EXPECT_EQ(get_scale({2, 2}, world::UvMapping{}), ccl::make_float3(2, 4, 1));
-  EXPECT_EQ(get_scale({2, 2}, world::BoxMapping{}), ccl::make_float3(2, 4, 2));
   EXPECT_EQ(get_scale({2, 0}, world::UvMapping{}), ccl::make_float3(1, 1, 1));
   images_[kImage].dimensions_mm.reset();
   EXPECT_EQ(get_scale({2, 2}, world::UvMapping{}), ccl::make_float3(1, 1, 1));

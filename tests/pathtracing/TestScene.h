@@ -56,6 +56,19 @@ class TestScene {
   }
   ~TestScene() { system.OnDestroy(world); }
 
+  // Puts a wall that faces -y in the place of the floor, and lays it down so that the camera sees it upright. It has no
+  // texture coordinates.
+  void PutUpAWall() {
+    world::TriangleMesh wall = MakeSquare();
+    wall.vertex = {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}, {0, 0, 1}};
+    wall.normal.assign(4, {0, -1, 0});
+    wall.texture_coord.clear();
+    auto& object = floor.Get<world::Object>();
+    object.mesh_id = world::CreateMeshEntity(world, MakeMesh(wall)).Get<util::UUID>();
+    object.object_to_world = {{1, 0, 0, 0, 0, 1, 0, -1, 0}, {}};
+    floor.MarkDirty();
+  }
+
   void Start() { world.ctx().emplace<world::StartRenderingRequest>(); }
 
   // One frame of the application.

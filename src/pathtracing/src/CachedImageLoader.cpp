@@ -31,14 +31,17 @@ void Describe(const imaging::Image<T>& image, ccl::ImageMetaData& metadata) {
 
 // Rows may be padded in the image; the library takes them without.
 template <class T>
-bool CopyRows(const imaging::Image<T>& image, void* pixels, std::size_t pixels_size) {
+bool CopyRows(const imaging::Image<T>& image, FirstRow first_row, void* pixels, std::size_t pixels_size) {
   const std::size_t row_size = image.GetSize().width * image.GetPixelFormat().GetNumChannels() * sizeof(T);
   const std::size_t rows = image.GetSize().height;
   if (row_size * rows > pixels_size) return false;
 
   const auto* source = reinterpret_cast<const std::uint8_t*>(image.GetData());
   auto* target = static_cast<std::uint8_t*>(pixels);
-  for (std::size_t y = 0; y < rows; ++y) std::memcpy(target + y * row_size, source + y * image.GetStride(), row_size);
+  for (std::size_t y = 0; y < rows; ++y) {
+    const std::size_t source_y = first_row == FirstRow::kTop ? y : rows - 1 - y;
+    std::memcpy(target + y * row_size, source + source_y * image.GetStride(), row_size);
+  }
   return true;
 }
 
@@ -71,7 +74,7 @@ bool CachedImageLoader::load_metadata(const ccl::ImageDeviceFeatures&, ccl::Imag
 }
 
 bool CachedImageLoader::load_pixels(const ccl::ImageMetaData&, void* pixels, std::size_t pixels_size, bool) {
-  return VisitImage(image_data_, [&](const auto& image) { return CopyRows(image, pixels, pixels_size); });
+  return VisitImage(image_data_, [&](const auto& image) { return CopyRows(image, first_row_, pixels, pixels_size); });
 }
 
 std::string CachedImageLoader::name() const {
@@ -83,7 +86,7 @@ ccl::ustring CachedImageLoader::osl_filepath() const { return ccl::ustring(image
 
 bool CachedImageLoader::equals(const ccl::ImageLoader& other) const {
   const auto* loader = dynamic_cast<const CachedImageLoader*>(&other);
-  return loader && loader->image_data_ == image_data_;
+  return loader && loader->image_data_ == image_data_ && loader->first_row_ == first_row_;
 }
 
 }  // namespace engine

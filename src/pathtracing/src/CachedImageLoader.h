@@ -5,10 +5,13 @@
 
 namespace engine {
 
+enum class FirstRow { kTop, kBottom };
+
 // Serves the render library with the pixels of an image that is in memory already.
 class CachedImageLoader final : public ccl::ImageLoader {
  public:
-  explicit CachedImageLoader(const world::ImageData& image_data) : image_data_(image_data) {}
+  explicit CachedImageLoader(const world::ImageData& image_data, FirstRow first_row = FirstRow::kTop)
+      : image_data_(image_data), first_row_(first_row) {}
 
   bool load_metadata(const ccl::ImageDeviceFeatures& features, ccl::ImageMetaData& metadata) override;
   bool load_pixels(const ccl::ImageMetaData& metadata, void* pixels, std::size_t pixels_size,
@@ -20,6 +23,7 @@ class CachedImageLoader final : public ccl::ImageLoader {
 
  private:
   const world::ImageData image_data_;
+  const FirstRow first_row_;
 };
 
 }  // namespace engine

@@ -195,7 +195,8 @@ class ImageTextureNode final : public ShaderNode {
   int extension = EXTENSION_REPEAT;
   ustring colorspace = u_colorspace_raw;
   int projection = IMAGE_PROJECTION_FLAT;
-  float projection_blend = 0;  // how far the sides of a box fade into each other, 0 to 1
+  float projection_blend = 0;   // how far the sides of a box fade into each other, 0 to 1
+  float projection_aspect = 1;  // of the image on the sides of a box: its width through its height
 };
 
 enum EnvironmentProjection { ENVIRONMENT_EQUIRECTANGULAR };
@@ -299,10 +300,17 @@ class SeparateXYZNode final : public ShaderNode {
 
 enum NormalMapSpace { NORMAL_MAP_TANGENT };
 
+// Its colours count along the texture coordinates, or along the images that a box shows on its sides. The projection of
+// those, and how they were turned and scaled, has to be the same as at their nodes.
+
 class NormalMapNode final : public ShaderNode {
  public:
   CCL_VALUE_NODE(NormalMapNode);
   int space = NORMAL_MAP_TANGENT;
+  int projection = IMAGE_PROJECTION_FLAT;
+  float projection_blend = 0;
+  float3 projection_rotation{0, 0, 0};
+  float3 projection_scale{1, 1, 1};
   float strength = 1;
   float3 color{0.5f, 0.5f, 1};
 };

@@ -97,7 +97,7 @@ CCL_NODE_TYPE(FresnelNode, "fresnel",
 
 CCL_NODE_TYPE(ImageTextureNode, "image_texture",
   INPUTS(SETTING("extension", extension), SETTING("colorspace", colorspace), SETTING("projection", projection),
-         SETTING("projection_blend", projection_blend), LINK("vector", "Vector", kUv)),
+         SETTING("projection_blend", projection_blend), SETTING("projection_aspect", projection_aspect), LINK("vector", "Vector", kUv)),
   OUTPUTS({"Color", kColor}, {"Alpha", kFloat}))
 CCL_NODE_TYPE(EnvironmentTextureNode, "environment_texture",
   INPUTS(SETTING("interpolation", interpolation), SETTING("projection", projection), LINK("vector", "Vector", kGenerated)),
@@ -133,7 +133,9 @@ CCL_NODE_TYPE(SeparateXYZNode, "separate_xyz",
   INPUTS(VALUE("vector", "Vector", vector)),
   OUTPUTS({"X", kFloat}, {"Y", kFloat}, {"Z", kFloat}))
 CCL_NODE_TYPE(NormalMapNode, "normal_map",
-  INPUTS(SETTING("space", space), VALUE("strength", "Strength", strength), VALUE("color", "Color", color)),
+  INPUTS(SETTING("space", space), SETTING("projection", projection), SETTING("projection_blend", projection_blend),
+         SETTING("projection_rotation", projection_rotation), SETTING("projection_scale", projection_scale),
+         VALUE("strength", "Strength", strength), VALUE("color", "Color", color)),
   OUTPUTS({"Normal", kVector}))
 CCL_NODE_TYPE(BumpNode, "bump",
   INPUTS(VALUE("strength", "Strength", strength), VALUE("distance", "Distance", distance), VALUE("height", "Height", height), kNormalInput),

@@ -104,8 +104,15 @@ ShaderValue ShaderCompiler::FloatAside(const ShaderNode& node, std::string_view 
   return value;
 }
 
+ShaderValue ShaderCompiler::VectorOfBoxAxis(const ShaderNode& node, std::string_view link_name, int axis) {
+  const std::optional<int> axis_before = std::exchange(box_axis_, axis);
+  const ShaderValue value = Vector(node, link_name);
+  box_axis_ = axis_before;
+  return value;
+}
+
 ShaderValue ShaderCompiler::Output(const ShaderOutput& output) {
-  const OutputKey key(&output, change_);
+  const OutputKey key(&output, change_, box_axis_);
   if (const auto found = outputs_.find(key); found != outputs_.end()) return found->second;
 
   const ShaderNode& node = *output.parent;
@@ -155,6 +162,7 @@ ShaderValue ShaderCompiler::Add(Operation operation, int size, std::initializer_
       program_->uses_changes |= change_ != 0;
       break;
     case Operation::kImageBox:
+    case Operation::kNormalMapBox:
       program_->uses_object = true;
       break;
     case Operation::kTangent:

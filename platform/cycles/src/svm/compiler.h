@@ -103,6 +103,9 @@ class ShaderCompiler {
   ShaderValue FloatAside(const ShaderNode& node, std::string_view link_name, int change);
   // Which place the current steps are for.
   int change() const { return change_; }
+  // The same as Vector where images that a box shows come from its two sides on one axis only.
+  ShaderValue VectorOfBoxAxis(const ShaderNode& node, std::string_view link_name, int axis);
+  std::optional<int> box_axis() const { return box_axis_; }
 
   // Adds a step unless its result is known already.
   ShaderValue Add(Operation operation, int size, std::initializer_list<ShaderValue> operands,
@@ -142,7 +145,7 @@ class ShaderCompiler {
     friend auto operator<=>(const Word&, const Word&) = default;
   };
   using Step = std::vector<Word>;
-  using OutputKey = std::pair<const ShaderOutput*, int>;  // for which place
+  using OutputKey = std::tuple<const ShaderOutput*, int, std::optional<int>>;  // for which place and sides of a box
 
   ShaderCompiler(ustring aov_name, ShaderResources& resources) : aov_name_(aov_name), resources_(resources) {}
 
@@ -189,6 +192,7 @@ class ShaderCompiler {
   int register_count_ = 0;
   int highest_register_count_ = 0;
   int change_ = 0;
+  std::optional<int> box_axis_;
   int branch_depth_ = 0;
   bool inside_scattering_ = false;
   std::optional<Side> side_;  // the only one that the program is for

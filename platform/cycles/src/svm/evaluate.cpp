@@ -8,6 +8,7 @@
 
 #include "image/texture.h"
 #include "kernel/bsdf/fresnel.h"
+#include "kernel/geometry/place_normal.h"
 #include "sky/sky_texture.h"
 #include "svm/color.h"
 #include "svm/noise.h"
@@ -90,33 +91,65 @@ std::array<float, 3> BoxWeights(float3 normal, float blend) {
   return shares;
 }
 
-// The image from the six sides of a box, each shown where the surface faces it.
-float4 SampleBox(const Texture& texture, float3 p, float3 normal, float blend) {
+// Along which axes an image's coordinates grow on the side of a box that faces along one axis, as the normal does.
+struct BoxSide {
+  float3 u, v;
+  bool is_reversed;  // u runs against its axis
+};
+BoxSide FindBoxSide(int axis, float3 normal) {
+  const bool is_reversed = axis == 0 ? normal.x < 0 : axis == 1 ? normal.y > 0 : normal.z > 0;
+  const float sign = is_reversed ? -1.0f : 1.0f;
+  if (axis == 0) return {{0, sign, 0}, {0, 0, 1}, is_reversed};
+  if (axis == 1) return {{sign, 0, 0}, {0, 0, 1}, is_reversed};
+  return {{0, sign, 0}, {1, 0, 0}, is_reversed};
+}
+
+// The image from the six sides of a box, each shown where the surface faces it; or from the two on one axis alone.
+float4 SampleBox(const Texture& texture, float3 p, float3 normal, float blend, float aspect, int only_axis) {
   const std::array<float, 3> weights = BoxWeights(normal, blend);
   float4 sum;
-  for (int side = 0; side < 3; ++side) {
-    const float weight = weights[side];
-    if (!(weight > 0)) continue;
-    float u = 0, v = 0;
-    if (side == 0) {
-      u = normal.x < 0 ? 1 - p.y : p.y, v = p.z;
-    } else if (side == 1) {
-      u = normal.y > 0 ? 1 - p.x : p.x, v = p.z;
-    } else {
-      u = normal.z > 0 ? 1 - p.y : p.y, v = p.x;
-    }
-    const float4 pixel = texture.Sample(u, v);
+  for (int axis = 0; axis < 3; ++axis) {
+    if (!(weights[axis] > 0) || (only_axis >= 0 && only_axis != axis)) continue;
+    const BoxSide side = FindBoxSide(axis, normal);
+    const float4 pixel = texture.Sample(dot(p, side.u) + (side.is_reversed ? 1 : 0), dot(p, side.v) * aspect);
+    if (axis == only_axis) return pixel;
+    const float weight = weights[axis];
     sum = {sum.x + pixel.x * weight, sum.y + pixel.y * weight, sum.z + pixel.z * weight, sum.w + pixel.w * weight};
   }
   return sum;
 }
 
-float3 ApplyNormalMap(const ShadingPoint& point, float3 color, float strength) {
-  const float3 bend = color * 2.0f - float3{1, 1, 1};
-  const float3 outward = point.map_axes[0] * bend.x + point.map_axes[1] * bend.y + point.map_axes[2] * bend.z;
+float3 BendNormal(const ShadingPoint& point, float3 outward, float strength) {
   // The map belongs to the outside of the surface; its inside shows the same relief from behind.
   const float3 mapped = safe_normalize(point.back_facing ? -outward : outward, point.normal);
   return safe_normalize(mix(point.normal, mapped, std::max(strength, 0.0f)), point.normal);
+}
+
+float3 ApplyNormalMap(const ShadingPoint& point, float3 color, float strength) {
+  const float3 bend = color * 2.0f - float3{1, 1, 1};
+  return BendNormal(point, point.map_axes[0] * bend.x + point.map_axes[1] * bend.y + point.map_axes[2] * bend.z,
+                    strength);
+}
+
+// For an image from the sides of a box: each bends the normal along its own u and v, as these lie on the surface.
+float3 ApplyBoxNormalMap(const ShadingPoint& point, const std::array<float3, 3>& colors, float strength, float blend,
+                         const Transform& object_to_image) {
+  if (!point.object_to_world) return point.normal;
+  const float3 normal = point.object_normal;
+  const auto along_surface = [&](float3 image_axis) {
+    const float3 direction = transform_direction_transposed(object_to_image, image_axis);
+    return safe_normalize(direction - normal * dot(direction, normal), {});
+  };
+
+  const std::array<float, 3> weights = BoxWeights(normal, blend);
+  float3 outward;
+  for (int axis = 0; axis < 3; ++axis) {
+    if (!(weights[axis] > 0)) continue;
+    const BoxSide side = FindBoxSide(axis, normal);
+    const float3 bend = colors[axis] * 2.0f - float3{1, 1, 1};
+    outward += (along_surface(side.u) * bend.x + along_surface(side.v) * bend.y + normal * bend.z) * weights[axis];
+  }
+  return BendNormal(point, PlaceNormal(*point.object_to_world, outward), strength);
 }
 
 // Mikkelsen, "Bump Mapping Unparametrized Surfaces on the GPU".
@@ -139,6 +172,10 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
   const auto vector = [&](int i) -> float3 {
     const float* first = registers + code[2 + i];
     return {first[0], first[1], first[2]};
+  };
+  const auto transform = [&](int i) -> Transform {
+    const float* m = registers + code[2 + i];
+    return {{m[0], m[1], m[2], m[3]}, {m[4], m[5], m[6], m[7]}, {m[8], m[9], m[10], m[11]}};
   };
   const auto set = [&](float value) { registers[code[1]] = value; };
   const auto set3 = [&](float3 value) { std::memcpy(registers + code[1], &value, sizeof(value)); };
@@ -249,13 +286,10 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         code += 5;
         break;
       }
-      case Operation::kTransformPoint: {
-        const float* m = registers + code[3];
-        set3(transform_point({{m[0], m[1], m[2], m[3]}, {m[4], m[5], m[6], m[7]}, {m[8], m[9], m[10], m[11]}},
-                             vector(0)));
+      case Operation::kTransformPoint:
+        set3(transform_point(transform(1), vector(0)));
         code += 4;
         break;
-      }
       case Operation::kRotateZ:
         set3(RotateZ(vector(0), vector(1), number(2)));
         code += 5;
@@ -289,8 +323,9 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
         break;
       }
       case Operation::kImageBox:
-        set4(SampleBox(*program.textures[code[4]], vector(0), point.object_normal, number(1)));
-        code += 5;
+        set4(SampleBox(*program.textures[code[5]], vector(0), point.object_normal, number(1), number(2),
+                       static_cast<std::int16_t>(code[6])));
+        code += 7;
         break;
       case Operation::kEnvironment:
         set4(program.textures[code[3]]->SampleDirection(vector(0)));
@@ -347,6 +382,10 @@ void RunSteps(const std::uint16_t* code, const std::uint16_t* end, float* regist
       case Operation::kNormalMap:
         set3(ApplyNormalMap(point, vector(0), number(1)));
         code += 4;
+        break;
+      case Operation::kNormalMapBox:
+        set3(ApplyBoxNormalMap(point, {vector(0), vector(1), vector(2)}, number(3), number(4), transform(5)));
+        code += 8;
         break;
       case Operation::kBump: {
         const float heights[3] = {number(0), number(1), number(2)};

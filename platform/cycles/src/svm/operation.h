@@ -44,7 +44,7 @@ enum class Operation : std::uint16_t {
   kFirstOfPoint,
 
   kImage = kFirstOfPoint,  // position3, [texture] -> 4
-  kImageBox,               // position3, blend, [texture] -> 4
+  kImageBox,               // position3, blend, aspect, [texture, axis]: of the sides on one axis, or -1 for all -> 4
   kEnvironment,            // direction3, [texture] -> 4
   kSky,                    // [sky]
   kIes,                    // strength, [file] -> 1
@@ -59,9 +59,10 @@ enum class Operation : std::uint16_t {
   kIsRay,           // [bits of RayKind] -> 1
   kRayLength,       // -> 1
 
-  kNormalMap,  // colour3, strength
-  kBump,       // height, height at dx, height at dy, normal3, strength, distance
-  kFresnel,    // ior, normal3 -> 1
+  kNormalMap,     // colour3, strength
+  kNormalMapBox,  // colour3 of the sides on x, y and z, strength, blend, matrix12 to the image
+  kBump,          // height, height at dx, height at dy, normal3, strength, distance
+  kFresnel,       // ior, normal3 -> 1
 
   // ---- Jumps ----
   kSkipIfZero,            // value, [distance, two numbers]

@@ -55,9 +55,9 @@ ShaderValue ImageTextureNode::compile_value(ShaderCompiler& c, std::size_t outpu
 
   const ShaderValue position = c.Vector(*this, "Vector");
   const int index = c.AddTexture(texture);
-  return ColorOrAlpha(projection == IMAGE_PROJECTION_BOX ? c.Add(kImageBox, 4, {position, projection_blend}, {index})
-                                                         : c.Add(kImage, 4, {position}, {index}),
-                      output);
+  if (projection == IMAGE_PROJECTION_FLAT) return ColorOrAlpha(c.Add(kImage, 4, {position}, {index}), output);
+  return ColorOrAlpha(
+      c.Add(kImageBox, 4, {position, projection_blend, projection_aspect}, {index, c.box_axis().value_or(-1)}), output);
 }
 
 ShaderValue EnvironmentTextureNode::compile_value(ShaderCompiler& c, std::size_t output) const {
@@ -111,7 +111,13 @@ ShaderValue SeparateXYZNode::compile_value(ShaderCompiler& c, std::size_t output
 }
 
 ShaderValue NormalMapNode::compile_value(ShaderCompiler& c, std::size_t) const {
-  return c.Add(kNormalMap, 3, {c.Vector(*this, "Color"), c.Float(*this, "Strength")});
+  if (projection == IMAGE_PROJECTION_FLAT) {
+    return c.Add(kNormalMap, 3, {c.Vector(*this, "Color"), c.Float(*this, "Strength")});
+  }
+  const ShaderValue matrix = c.Add(kMappingMatrix, 12, {float3{}, projection_rotation, projection_scale});
+  return c.Add(kNormalMapBox, 3,
+               {c.VectorOfBoxAxis(*this, "Color", 0), c.VectorOfBoxAxis(*this, "Color", 1),
+                c.VectorOfBoxAxis(*this, "Color", 2), c.Float(*this, "Strength"), projection_blend, matrix});
 }
 
 ShaderValue BumpNode::compile_value(ShaderCompiler& c, std::size_t) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cgmath/Affine3d.h"
+#include "cgmath/Angle.h"
 #include "cgmath/Color.h"
 #include "cgmath/Tuple.h"
 #include "util/math.h"
@@ -16,5 +17,9 @@ inline ccl::Transform ToCcl(const cgmath::Affine3d& transform) {
 
 inline ccl::float3 ToCcl(const cgmath::RgbColor<float>& color) { return {color.r, color.g, color.b}; }
 inline ccl::float3 ToCcl(const cgmath::Tuple3<float>& tuple) { return {tuple.x, tuple.y, tuple.z}; }
+inline ccl::float3 ToRadians(const cgmath::Tuple3<float>& degrees) {
+  using cgmath::DegreesToRadians;
+  return {DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)};
+}
 
 }  // namespace engine

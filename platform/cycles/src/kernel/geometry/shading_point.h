@@ -35,6 +35,7 @@ struct ShadingPoint {
   // faces, also from below the triangle's own plane.
   bool is_curved = false;
 
+  const Transform* object_to_world = nullptr;  // surfaces only
   float3 object_position;
   float3 object_normal;    // interpolated, unit, the mesh's own side
   float3 object_incoming;  // lights only: `incoming` in the light's frame

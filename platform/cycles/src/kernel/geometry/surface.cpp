@@ -106,6 +106,7 @@ ShadingPoint Surfaces::Shade(const Ray& ray, const Hit& hit, const ShaderProgram
   }
 
   if (program.uses_object) {
+    point.object_to_world = &placed.object_to_world;
     const int* vertices = mesh.triangles + corner;
     point.object_position =
         Interpolate(mesh.positions[vertices[0]], mesh.positions[vertices[1]], mesh.positions[vertices[2]], hit);

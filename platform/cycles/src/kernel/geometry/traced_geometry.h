@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "kernel/geometry/bvh.h"
+#include "kernel/geometry/place_normal.h"
 #include "kernel/scene_data.h"
 #include "util/math.h"
 
@@ -36,13 +37,6 @@ struct Hit {
 // How far a point that was met at a distance may be off its surface: numbers are not finer than this.
 inline float PositionError(float3 p, float distance) {
   return 2e-6f * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z), distance, 0.05f});
-}
-
-// How a transform turns the normals of what it places, up to their length. Mirroring keeps the outside outside.
-inline float3 PlaceNormal(const Transform& t, float3 normal) {
-  const float3 x = transform_column(t, 0), y = transform_column(t, 1), z = transform_column(t, 2), yz = cross(y, z);
-  const float3 placed = yz * normal.x + cross(z, x) * normal.y + cross(x, y) * normal.z;
-  return dot(x, yz) < 0 ? -placed : placed;
 }
 
 // Decides about the surfaces on the way of a ray. They are asked in no particular order.

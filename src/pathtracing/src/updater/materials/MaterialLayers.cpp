@@ -67,7 +67,11 @@ void AddNormalMap(const world::NormalMap& normal_map, const MaterialTextures& te
   ccl::ShaderOutput* red = channels->output("Red");
   ccl::ShaderOutput* green = channels->output("Green");
   if (normal_map.flip_red) red = AddInvert(graph, red);
-  if (normal_map.type == world::NormalMapType::kOpenGL && !HasBoxMapping(texture)) green = AddInvert(graph, green);
+  // Green is up for OpenGL. Texture coordinates run down an image, and those of a projection run up.
+  const world::BoxMapping* const box = FindBoxMapping(texture);
+  if (normal_map.type == (box ? world::NormalMapType::kDirectX : world::NormalMapType::kOpenGL)) {
+    green = AddInvert(graph, green);
+  }
   if (normal_map.swap_red_and_green) std::swap(red, green);
 
   auto* color = graph.create_node<ccl::CombineColorNode>();
@@ -90,6 +94,12 @@ void AddNormalMap(const world::NormalMap& normal_map, const MaterialTextures& te
   auto* normal = graph.create_node<ccl::NormalMapNode>();
   normal->set("space", ccl::NORMAL_MAP_TANGENT);
   normal->set("strength", normal_map.strength);
+  if (box) {
+    normal->set("projection", ccl::IMAGE_PROJECTION_BOX);
+    normal->set("projection_blend", box->blend);
+    normal->set("projection_rotation", ToRadians(box->transform.rotation));
+    normal->set("projection_scale", ToCcl(box->transform.scale));
+  }
   graph.connect(normals, normal->input("Color"));
   graph.connect(normal->output("Normal"), material_graph.normal_input);
 }

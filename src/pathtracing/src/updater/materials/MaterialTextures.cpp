@@ -41,9 +41,9 @@ void ConnectAnisotropy(ccl::ShaderGraph& graph, ccl::ShaderNode& bsdf, ccl::Shad
   graph.connect(turns->output("Value"), bsdf.input(rotation_input));
 }
 
-bool HasBoxMapping(const world::Texture& texture) {
+const world::BoxMapping* FindBoxMapping(const world::Texture& texture) {
   const auto* image = std::get_if<world::ImageTexture>(&texture.data);
-  return image && std::holds_alternative<world::BoxMapping>(image->mapping);
+  return image ? std::get_if<world::BoxMapping>(&image->mapping) : nullptr;
 }
 
 float GetUvRotationDegrees(const world::Texture& texture) {

@@ -33,8 +33,8 @@ class MaterialTextures {
 void ConnectAnisotropy(ccl::ShaderGraph& graph, ccl::ShaderNode& bsdf, ccl::ShaderOutput* anisotropy,
                        int rotation_degrees, std::string_view anisotropy_input, std::string_view rotation_input);
 
-// How a colour image lies on a surface. Other textures count as unturned and without a box mapping.
-bool HasBoxMapping(const world::Texture& texture);
+// How a colour image lies on a surface. Other textures count as unturned and have no box mapping.
+const world::BoxMapping* FindBoxMapping(const world::Texture& texture);
 float GetUvRotationDegrees(const world::Texture& texture);
 
 }  // namespace engine

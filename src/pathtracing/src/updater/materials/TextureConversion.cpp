@@ -20,10 +20,6 @@ namespace {
 
 using cgmath::DegreesToRadians;
 
-ccl::float3 ToRadians(const cgmath::Tuple3<float>& degrees) {
-  return {DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z)};
-}
-
 ccl::ExtensionType GetExtension(world::WrapMode wrap_mode) {
   switch (wrap_mode) {
     case world::WrapMode::kBlack:
@@ -59,11 +55,19 @@ ccl::ShaderOutput* AddUvMapping(ccl::ShaderGraph& graph, const world::Transform2
                     {0, 0, DegreesToRadians(transform.rotation)});
 }
 
-ccl::ShaderOutput* AddBoxMapping(ccl::ShaderGraph& graph, const world::Transform3D& transform,
-                                 Repetitions repetitions) {
-  const ccl::float3 scale{transform.scale.x * repetitions.x, transform.scale.y * repetitions.y,
-                          transform.scale.z * repetitions.x};
-  return AddMapping(graph, "Object", scale, ToCcl(transform.translation), ToRadians(transform.rotation));
+// An image's width and height lie along other axes on each side of a box. So all axes get the scale of the width, and
+// the projection the image's aspect.
+void AddBoxMapping(ccl::ShaderGraph& graph, const world::BoxMapping& box, Repetitions repetitions,
+                   ccl::ImageTextureNode& node) {
+  const world::Transform3D& transform = box.transform;
+  const float aspect = repetitions.y / repetitions.x;
+  const ccl::float3 location{transform.translation.x, transform.translation.y, transform.translation.z / aspect};
+  node.set("projection", ccl::IMAGE_PROJECTION_BOX);
+  node.set("projection_blend", box.blend);
+  node.set("projection_aspect", aspect);
+  graph.connect(
+      AddMapping(graph, "Object", ToCcl(transform.scale) * repetitions.x, location, ToRadians(transform.rotation)),
+      node.input("Vector"));
 }
 
 Repetitions GetRepetitions(const std::optional<cgmath::Tuple2<float>>& size_meters, const world::ImageData& image) {
@@ -191,8 +195,10 @@ ccl::ShaderNode* TextureConversion::AddImage(const T& texture) {
   ccl::ImageParams params;
   params.extension = GetExtension(texture.wrap_mode);
   params.colorspace = GetColorSpace(texture.color_space, image);
-  const ccl::ImageHandle handle =
-      scene_.image_manager->add_image(std::make_unique<CachedImageLoader>(image), params, true);
+  const auto* box = usage_ == TextureUsage::kEnvironment ? nullptr : std::get_if<world::BoxMapping>(&texture.mapping);
+  // Texture coordinates count from an image's top, and the height of a place on a wall from below.
+  const ccl::ImageHandle handle = scene_.image_manager->add_image(
+      std::make_unique<CachedImageLoader>(image, box ? FirstRow::kBottom : FirstRow::kTop), params, true);
 
   if (usage_ == TextureUsage::kEnvironment) {
     auto* node = graph_.create_node<ccl::EnvironmentTextureNode>();
@@ -206,10 +212,8 @@ ccl::ShaderNode* TextureConversion::AddImage(const T& texture) {
   node->set("colorspace", params.colorspace);
 
   const Repetitions repetitions = GetRepetitions(texture.texture_size_meters, image);
-  if (const auto* box = std::get_if<world::BoxMapping>(&texture.mapping)) {
-    node->set("projection", ccl::IMAGE_PROJECTION_BOX);
-    node->set("projection_blend", box->blend);
-    graph_.connect(AddBoxMapping(graph_, box->transform, repetitions), node->input("Vector"));
+  if (box) {
+    AddBoxMapping(graph_, *box, repetitions, *node);
   } else {
     const auto& uv = std::get<world::UvMapping>(texture.mapping);
     graph_.connect(AddUvMapping(graph_, uv.transform, repetitions), node->input("Vector"));
