@@ -15,11 +15,6 @@ add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>)
 # Clang reports that std::stable_sort of GCC 12's library calls a deprecated function of its own.
 add_compile_options($<$<CXX_COMPILER_ID:Clang>:-Wno-deprecated-declarations>)
 
-if(LUMENTIDE_SANITIZE)
-  add_compile_options(-fsanitize=${LUMENTIDE_SANITIZE} -fno-omit-frame-pointer -g1)
-  add_link_options(-fsanitize=${LUMENTIDE_SANITIZE})
-endif()
-
 find_program(LLD ld.lld)
 if(LLD)
   add_link_options(-fuse-ld=lld)

@@ -1,5 +1,15 @@
 # The few kinds of target that the project has. Names without "::" are targets of our own.
 
+# After so many seconds a test counts as hung. Sanitizers make everything slower.
+set(test_time_out 120)
+set(host_test_time_out 300)
+set(long_host_test_time_out 1200)
+if(LUMENTIDE_SANITIZE)
+  set(test_time_out 1200)
+  set(host_test_time_out 3600)
+  set(long_host_test_time_out 3600)
+endif()
+
 function(_lumentide_library name precompiled)
   cmake_parse_arguments(arg "" "" "DEPENDS;PRIVATE" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/*.cpp src/*.c)
@@ -37,13 +47,14 @@ function(lumentide_tests name)
   target_link_libraries(${name}_tests PRIVATE ${arg_DEPENDS} test_support GTest::gtest_main)
   lumentide_precompile(${name}_tests testing)
   gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
-    PROPERTIES TIMEOUT 300)
+    PROPERTIES TIMEOUT ${test_time_out})
 endfunction()
 
 # Each NAME_test.rb of tests/<name> as a test that is played in the test host, with a home folder and a screen of its
 # own. The newest variant plays all of them, the older one those listed after BOTH_SDKS.
+# Those listed after LONG may take their time.
 function(lumentide_host_tests name)
-  cmake_parse_arguments(arg "" "" "BOTH_SDKS" ${ARGN})
+  cmake_parse_arguments(arg "" "" "BOTH_SDKS;LONG" ${ARGN})
   file(GLOB scripts CONFIGURE_DEPENDS *_test.rb)
   foreach(script ${scripts})
     get_filename_component(file ${script} NAME)
@@ -52,10 +63,14 @@ function(lumentide_host_tests name)
     if(file IN_LIST arg_BOTH_SDKS)
       set(sdks ${SKETCHUP_SDKS})
     endif()
+    set(time_out ${host_test_time_out})
+    if(file IN_LIST arg_LONG)
+      set(time_out ${long_host_test_time_out})
+    endif()
     foreach(sdk ${sdks})
       add_test(NAME ${name}.${behaviour}.${sdk}
         COMMAND ${CMAKE_SOURCE_DIR}/tests/sketchup-host/isolated $<TARGET_FILE:sketchup-host-${sdk}> ${script})
-      set_tests_properties(${name}.${behaviour}.${sdk} PROPERTIES TIMEOUT 300)
+      set_tests_properties(${name}.${behaviour}.${sdk} PROPERTIES TIMEOUT ${time_out})
     endforeach()
   endforeach()
 endfunction()
