@@ -47,12 +47,9 @@ TEST(Guiding, LaterBatchesImproveTheRegionsThatTheyLieIn) {
     return vertices;
   };
   const std::vector<ccl::PathVertex> first = make(1, 0);
-  int batches = 3;
-  const auto next_batch = [&](std::vector<ccl::PathVertex>& batch) {
-    batch = make(1, 8);
-    return batches-- > 0;
-  };
-  const ccl::Guide guide({first, 4, next_batch}, false);
+  ccl::GuideLearner learner(first, 4, false);
+  for (int i = 0; i < 3; ++i) learner.Add(make(1, 8));
+  const ccl::Guide guide = learner.Finish(false);
 
   EXPECT_FLOAT_EQ(guide.Find({-0.5f, 0, 0}, 0).light, 1);
   EXPECT_FLOAT_EQ(guide.Find({0.5f, 0, 0}, 0).light, 6);

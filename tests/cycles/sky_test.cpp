@@ -111,8 +111,8 @@ TEST(Sky, SceneUnderItHasTheSameLight) {
 // A photographed sky with a sun of one pixel, which is a half-lit pixel wider since the image is interpolated. It has
 // to light a floor without fireflies, wherever it is turned to and however bright it is made.
 TEST(Sky, TheSunInAnImageIsSampledWithItsSurroundings) {
-  constexpr int kImageHeight = 256, kImageWidth = 2 * kImageHeight, kSunRow = 3 * kImageHeight / 4;
-  constexpr float kSky = 0.1f, kSun = 1e5f, kPixel = kPi / kImageHeight;
+  constexpr int kImageHeight = 1024, kImageWidth = 2 * kImageHeight, kSunRow = 3 * kImageHeight / 4;
+  constexpr float kSky = 0.1f, kSun = 1.6e6f, kPixel = kPi / kImageHeight;
   std::vector<float> pixels(kImageWidth * kImageHeight, kSky);
   pixels[kSunRow * kImageWidth + 77] = kSun;
   const float elevation = (kSunRow + 0.5f - kImageHeight / 2) * kPixel;

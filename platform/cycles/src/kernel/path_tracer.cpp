@@ -167,9 +167,9 @@ bool PathTracer::RenderPreview(const std::atomic<bool>& cancelled) {
 bool PathTracer::RenderPass(int samples, const std::atomic<bool>& cancelled) {
   State& s = *state_;
   const int target = s.samples + samples;
-  while (s.samples < target) {
-    if (!s.arena.execute([&] { return s.training.CatchUp(*s.scene, s.samples, cancelled); })) return false;
-    const int end = std::min(target, s.training.NextLesson());
+  for (int paths = 0; s.samples < target && paths < Training::kMostPathsAtOnce;) {
+    if (!s.arena.execute([&] { return s.training.CatchUp(*s.scene, s.samples, cancelled, paths); })) return false;
+    const int end = std::min(target, s.training.NextSample());
     s.ForEach(s.buffer.tile_count(), [&](int tile) {
       ShadingSpace space;
       while (s.buffer.samples(tile) < end && !cancelled) {

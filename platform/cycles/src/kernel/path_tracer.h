@@ -21,7 +21,8 @@ class PathTracer {
   // A quick first image with fewer, larger pixels, to be shown until the first pass is complete.
   bool RenderPreview(const std::atomic<bool>& cancelled);
 
-  // Adds samples to every pixel. Returns false when cancelled; the next call then completes the same pass.
+  // Adds samples to every pixel, or fewer when there was much to learn on the way. Returns false when cancelled; the
+  // next call then completes the same pass.
   bool RenderPass(int samples, const std::atomic<bool>& cancelled);
 
   // Samples that every pixel has.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <functional>
 #include <vector>
 
 #include "kernel/guiding/region.h"
@@ -15,16 +14,6 @@ class Guide {
  public:
   // Knows nothing.
   Guide() = default;
-
-  // There is no room for all the vertices that a large picture is worth. The first ones shape the tree; the others
-  // come in batches, and only improve its regions.
-  struct Experience {
-    std::span<const PathVertex> first;
-    float growth = 1;                                          // about how many times as many there are in all
-    std::function<bool(std::vector<PathVertex>&)> next_batch;  // false when there is none
-  };
-  // The same vertices in the same order give the same guide, on any number of threads. It is of no use when cancelled.
-  Guide(const Experience& experience, const std::atomic<bool>& cancelled);
 
   static uint8_t Facing(float3 normal) {
     const float x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
@@ -64,15 +53,7 @@ class Guide {
     return node & ~kIsRegion;
   }
 
-  // Gives each vertex to the learner of its region.
-  void DealOut(std::span<const PathVertex> vertices, std::span<RegionLearner> learners) const;
-  void MeasurePicture(std::span<const PathVertex> vertices);
-  void Center(std::span<const PathVertex> vertices);
-  // A key for each vertex, in the order of the tree: facing, octants from the top down, and its index.
-  std::vector<uint64_t> Sort(std::span<const PathVertex> vertices) const;
-  // Makes the node for some of its parent's keys. Appends those from which its regions are to learn.
-  using Keys = std::span<const uint64_t>;
-  uint32_t Divide(Keys keys, Keys parent, int level, size_t most, std::vector<Keys>& sources);
+  friend class GuideLearner;
 
   float3 center_;
   float reach_ = 1;
@@ -80,6 +61,38 @@ class Guide {
   std::vector<uint32_t> nodes_ = std::vector<uint32_t>(kFacings, kIsRegion);
   std::vector<Region> regions_ = std::vector<Region>(1);  // the first knows nothing
   float typical_light_ = 1, noise_ = 1;
+};
+
+// Makes a guide from paths. There is no room for all the vertices that a large picture is worth: the first ones shape
+// the tree; the others come in batches, and only improve its regions. The same vertices in the same order give the same
+// guide, on any number of threads.
+class GuideLearner {
+ public:
+  // `growth` says about how many times as many vertices there will be in all. The first ones must stay where they are.
+  // Of no use when cancelled.
+  GuideLearner(std::span<const PathVertex> first, float growth, const std::atomic<bool>& cancelled);
+
+  void Add(std::span<const PathVertex> batch);
+  // Of no use when cancelled.
+  Guide Finish(const std::atomic<bool>& cancelled) const;
+
+ private:
+  using Keys = std::span<const uint64_t>;
+
+  template <typename Function>
+  void ForEachRegion(const std::atomic<bool>& cancelled, const Function& function) const;
+  void Center();
+  // A key for each vertex, in the order of the tree: facing, octants from the top down, and its index.
+  void Sort();
+  // Makes the node for some of its parent's keys.
+  uint32_t Divide(Keys keys, Keys parent, int level, size_t most);
+  void MeasurePicture(Guide& guide) const;
+
+  std::span<const PathVertex> vertices_;
+  std::vector<uint64_t> keys_;
+  std::vector<Keys> sources_{1};  // by region: from which vertices it learns
+  std::vector<RegionLearner> learners_;
+  Guide tree_;  // without regions
 };
 
 }  // namespace ccl

@@ -11,13 +11,15 @@
 namespace ccl {
 namespace {
 
-struct Lesson {
-  int before_sample;
-  int most_paths;  // a picture of 1280 by 720 pixels has 900,000 in each sample
+struct Plan {
+  int before_sample;  // or later, if there are too many paths
+  int most_paths;     // a picture of 1280 by 720 pixels has 900,000 in each sample
 };
-// The picture stands still during a lesson: the last is as long as people can wait without wondering.
-constexpr Lesson kLessons[] = {{0, 8'000}, {0, 24'000}, {1, 64'000}, {4, 128'000}, {8, 1'000'000}, {64, 3'000'000}};
+constexpr Plan kLessons[] = {{0, 8'000}, {0, 24'000}, {1, 64'000}, {4, 128'000}, {8, 1'000'000}, {64, 3'000'000}};
 constexpr size_t kFirstLessons = 4;
+
+// Paths are traced in batches of so many parts of so many paths.
+constexpr int kParts = 128, kPartSize = 128;
 
 // Limits the memory, whatever the number of bounces.
 constexpr size_t kMostVertices = 1'000'000;
@@ -37,48 +39,13 @@ int PathsOf(size_t lesson, const SceneData& scene, const Guide& guide) {
   return paths >= 2.0f * static_cast<float>(kLessons[lesson - 1].most_paths) ? static_cast<int>(paths) : 0;
 }
 
-// The paths of a lesson, a batch at a time.
-class Paths {
- public:
-  Paths(const RenderScene& scene, const Guide& guide, size_t lesson, int count)
-      : scene_(scene), guide_(guide), seed_(Hash(~static_cast<uint32_t>(lesson))), count_(count) {}
-
-  int traced() const { return traced_; }
-
-  // Gives their vertices. False when no paths are left.
-  bool TraceBatch(std::vector<PathVertex>& vertices, const std::atomic<bool>& cancelled) {
-    if (traced_ == count_) return false;
-    const int end = std::min(traced_ + kParts * kPartSize, count_);
-    tbb::parallel_for(0, kParts, [&](int part) {
-      const FlushToZero flush;
-      ShadingSpace space;
-      parts_[part].clear();
-      const int first = traced_ + part * kPartSize;
-      for (int i = first; i < std::min(first + kPartSize, end) && !cancelled; ++i) {
-        // As if the whole picture were one pixel.
-        const Sampler sampler(seed_, static_cast<uint32_t>(i));
-        const Sampler::Points random = sampler.Get(0);
-        TraceTrainingPath(scene_, guide_, {random[kSamplePlace], random[kSampleLens], sampler}, space, parts_[part]);
-      }
-    });
-    traced_ = end;
-    vertices.clear();
-    for (const auto& part : parts_) vertices.insert(vertices.end(), part.begin(), part.end());
-    return true;
-  }
-
- private:
-  static constexpr int kParts = 128, kPartSize = 128;
-
-  const RenderScene& scene_;
-  const Guide& guide_;
-  const uint32_t seed_;
-  const int count_;
-  int traced_ = 0;
-  std::array<std::vector<PathVertex>, kParts> parts_;  // used again: memory is dear when it is first touched
-};
-
 }  // namespace
+
+int Training::Lesson::DueBefore(int sample) const {
+  if (sample >= last_sample) return path_count;
+  const int64_t due = int64_t{path_count} * (sample - first_sample) / (last_sample - first_sample);
+  return static_cast<int>(due / (kParts * kPartSize) * (kParts * kPartSize));
+}
 
 void Training::Restart(bool is_same_scene) {
   // A pause in a drag is enough for the first lessons, but not for a better guide than the one that is there.
@@ -90,47 +57,94 @@ void Training::Restart(bool is_same_scene) {
   }
   guide_ = {};
   lessons_ = 0;
+  lesson_.reset();
+  learner_.reset();
   vertices_.clear();
   kept_paths_ = 0;
 }
 
-int Training::NextLesson() const {
-  return lessons_ < std::size(kLessons) ? kLessons[lessons_].before_sample : std::numeric_limits<int>::max();
+int Training::NextSample() const {
+  if (!lesson_) return lessons_ < std::size(kLessons) ? 0 : std::numeric_limits<int>::max();
+  int sample = lesson_->first_sample;
+  while (sample < lesson_->last_sample && lesson_->DueBefore(sample) <= lesson_->traced) ++sample;
+  return sample;
 }
 
-bool Training::CatchUp(const RenderScene& scene, int sample, const std::atomic<bool>& cancelled) {
-  if (scene.data->film.pass != PassType::kCombined) lessons_ = std::size(kLessons);
-  while (NextLesson() <= sample) {
-    if (!HoldLesson(scene, PathsOf(lessons_, *scene.data, guide_), cancelled)) return false;
-    ++lessons_;
-    if (lessons_ >= kFirstLessons && lessons_ < std::size(kLessons) && PathsOf(lessons_, *scene.data, guide_) == 0) {
-      lessons_ = std::size(kLessons);
+bool Training::CatchUp(const RenderScene& scene, int sample, const std::atomic<bool>& cancelled, int& paths) {
+  while (lesson_ || BeginLesson(*scene.data, sample)) {
+    const int traced = lesson_->traced;
+    while (lesson_->traced < lesson_->DueBefore(sample)) {
+      if (!TracePaths(scene, cancelled)) return false;
     }
+    paths += lesson_->traced - traced;
+    if (sample < lesson_->last_sample) return true;
+    if (!EndLesson(cancelled)) return false;
   }
-  if (lessons_ == std::size(kLessons)) vertices_ = std::vector<PathVertex>();
   return true;
 }
 
-bool Training::HoldLesson(const RenderScene& scene, int path_count, const std::atomic<bool>& cancelled) {
-  Paths paths(scene, guide_, lessons_, path_count);
-  const size_t known = vertices_.size();
-  vertices_.reserve(kMostVertices);
-  for (std::vector<PathVertex> batch;
-       vertices_.size() < kMostVertices && !cancelled && paths.TraceBatch(batch, cancelled);) {
-    batch.resize(std::min(batch.size(), kMostVertices - vertices_.size()));
-    vertices_.insert(vertices_.end(), batch.begin(), batch.end());
-  }
-
-  const int64_t kept_paths = kept_paths_ + paths.traced();
-  const float growth = static_cast<float>(kept_paths_ + path_count + 1) / static_cast<float>(kept_paths + 1);
-  const auto next_batch = [&](std::vector<PathVertex>& batch) { return paths.TraceBatch(batch, cancelled); };
-  Guide better = cancelled ? Guide() : Guide({vertices_, growth, next_batch}, cancelled);
-  if (cancelled) {
-    vertices_.resize(known);
+bool Training::BeginLesson(const SceneData& scene, int sample) {
+  const bool is_worth_it = lessons_ < std::size(kLessons) && scene.film.pass == PassType::kCombined;
+  const int paths = is_worth_it ? PathsOf(lessons_, scene, guide_) : 0;
+  if (paths == 0 && (!is_worth_it || lessons_ >= kFirstLessons)) {
+    lessons_ = std::size(kLessons);
+    vertices_ = std::vector<PathVertex>();
+    parts_.clear();
+    batch_ = std::vector<PathVertex>();
     return false;
   }
+  const int least_samples = (paths - 1) / kMostPathsAtOnce;
+  lesson_ = {sample, std::max(kLessons[lessons_].before_sample, sample + least_samples), paths, kept_paths_};
+  vertices_.reserve(kMostVertices);
+  return true;
+}
+
+bool Training::TracePaths(const RenderScene& scene, const std::atomic<bool>& cancelled) {
+  const uint32_t seed = Hash(~static_cast<uint32_t>(lessons_));
+  const int begin = lesson_->traced, end = std::min(begin + kParts * kPartSize, lesson_->path_count);
+  parts_.resize(kParts);
+  tbb::parallel_for(0, kParts, [&](int part) {
+    const FlushToZero flush;
+    ShadingSpace space;
+    parts_[part].clear();
+    const int first = begin + part * kPartSize;
+    for (int i = first; i < std::min(first + kPartSize, end) && !cancelled; ++i) {
+      // As if the whole picture were one pixel.
+      const Sampler sampler(seed, static_cast<uint32_t>(i));
+      const Sampler::Points random = sampler.Get(0);
+      TraceTrainingPath(scene, guide_, {random[kSamplePlace], random[kSampleLens], sampler}, space, parts_[part]);
+    }
+  });
+  if (cancelled) return false;
+
+  batch_.clear();
+  for (const auto& part : parts_) batch_.insert(batch_.end(), part.begin(), part.end());
+  if (const size_t room = kMostVertices - vertices_.size(); room > 0) {
+    vertices_.insert(vertices_.end(), batch_.begin(), batch_.begin() + std::min(room, batch_.size()));
+    kept_paths_ += end - begin;
+  } else {
+    if (!learner_ && !MakeLearner(cancelled)) return false;
+    learner_->Add(batch_);
+  }
+  lesson_->traced = end;
+  return true;
+}
+
+bool Training::MakeLearner(const std::atomic<bool>& cancelled) {
+  const int64_t paths = lesson_->known_paths + lesson_->path_count;
+  learner_.emplace(vertices_, static_cast<float>(paths + 1) / static_cast<float>(kept_paths_ + 1), cancelled);
+  if (cancelled) learner_.reset();
+  return !cancelled;
+}
+
+bool Training::EndLesson(const std::atomic<bool>& cancelled) {
+  if (!learner_ && !MakeLearner(cancelled)) return false;
+  Guide better = learner_->Finish(cancelled);
+  if (cancelled) return false;
   guide_ = std::move(better);
-  kept_paths_ = kept_paths;
+  ++lessons_;
+  lesson_.reset();
+  learner_.reset();
   return true;
 }
 
