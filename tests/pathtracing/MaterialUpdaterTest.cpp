@@ -1,5 +1,6 @@
 #include "updater/materials/MaterialUpdater.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -103,6 +104,27 @@ TEST_F(MaterialUpdaterTest, AMaterialThatComesBackGetsItsOldShader) {
   EXPECT_EQ(result.rebuilt_materials.size(), 1u);
   EXPECT_FALSE(result.shader_created);
   EXPECT_EQ(updater_.GetShaders().Find(kMaterial), shader);
+}
+
+TEST_F(MaterialUpdaterTest, TheImagesOfMaterialsThatAreGoneLeaveTheMemory) {
+  std::vector<std::weak_ptr<const imaging::Image<unsigned char>>> images;
+  for (std::uint64_t i = 0; i < 100; ++i) {
+    const util::UUID id(100 + i);
+    const auto image = std::make_shared<const imaging::Image<unsigned char>>(
+        std::make_shared<std::vector<std::uint8_t>>(3 * 8 * 8), cgmath::Size<int>{8, 8}, 3 * 8,
+        imaging::PixelFormat::Channels::kRGB);
+    images.push_back(image);
+    images_[id] = world::MakeImageDataSource(fmt::format("{}.png", i), world::ImageSource::kSketchUp);
+    images_[id].image = image;
+    textures_[id] = world::ImageTexture{.image_id = id};
+    materials_[id].color_id = id;
+    Update();
+    images_.erase(id);
+    textures_.erase(id);
+    materials_.erase(id);
+  }
+  Update();
+  EXPECT_TRUE(std::ranges::all_of(images, [](const auto& image) { return image.expired(); }));
 }
 
 TEST_F(MaterialUpdaterTest, SurfacesGiveTheirNormalWhileItIsShown) {

@@ -54,7 +54,13 @@ MaterialUpdateResult MaterialUpdater::Update(const world::RenderData& render_dat
   }
   shaders_.Sweep(false);
 
-  std::erase_if(snapshots_, [&](const auto& entry) { return !render_data.materials->Find(entry.first); });
+  std::erase_if(snapshots_, [&](const auto& entry) {
+    if (render_data.materials->Find(entry.first)) return false;
+    ccl::Shader* shader = shaders_.Find(entry.first);
+    shader->set_graph(std::make_unique<ccl::ShaderGraph>());
+    shader->tag_update(&scene_);
+    return true;
+  });
   return result;
 }
 

@@ -17,7 +17,7 @@ struct MaterialUpdateResult {
 };
 
 // Keeps one shader for every material, by the material's id. The shader of a material that is gone stays, in case that
-// the material comes back.
+// the material comes back, but without its textures: they can take gigabytes.
 class MaterialUpdater {
  public:
   explicit MaterialUpdater(ccl::Scene& scene) : scene_(scene), shaders_(scene) {}
