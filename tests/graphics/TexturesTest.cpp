@@ -29,6 +29,11 @@ TEST(Textures, AreNotValidWhenEmptyOrRefusedByTheGpu) {
   EXPECT_FALSE(Texture().IsValid());
   EXPECT_EQ(GetSokolImage(Texture()).id, SG_INVALID_ID);
   EXPECT_FALSE(graphics::sokol::MakeTexture({.width = 1 << 20, .height = 1})->IsValid());
+  // The largest picture that the editor offers. Tests run without a GPU, and only that could hold it.
+  constexpr int kLargest = 16384;
+  EXPECT_FALSE(
+      graphics::sokol::MakeTexture({.width = kLargest, .height = kLargest, .pixel_format = SG_PIXELFORMAT_RGBA16F})
+          ->IsValid());
 }
 
 TEST(Textures, MayOutliveTheDevice) {

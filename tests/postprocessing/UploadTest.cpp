@@ -1,4 +1,5 @@
 #include "Chain.h"
+#include "world/app/Notifications.h"
 
 namespace postprocessing {
 namespace {
@@ -39,8 +40,11 @@ TEST_F(Upload, ShowsAFrameAgainThatWasGoneForAWhile) {
 }
 
 TEST_F(Upload, SurvivesAPictureThatTheGpuCannotHold) {
-  Publish({20000, 1}, std::vector<Light>(20000));
-  EXPECT_EQ(RunAndGetTexture(), nullptr);
+  for (int i = 0; i < 2; ++i) {
+    Publish({20000, 1}, std::vector<Light>(20000));
+    EXPECT_EQ(RunAndGetTexture(), nullptr);
+  }
+  EXPECT_EQ(world_.ctx().get<world::DisplayNotificationRequests>().notifications.size(), 1u) << "said once";
   Publish(frame_);
   EXPECT_NE(RunAndGetTexture(), nullptr);
 }

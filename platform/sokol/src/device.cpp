@@ -3,6 +3,8 @@
 #include <epoxy/egl.h>
 #include <epoxy/glx.h>
 
+#include <string_view>
+
 namespace sokol {
 
 Device& TheDevice() {
@@ -17,6 +19,13 @@ void Log(LogLevel level, const std::string& message, std::source_location where)
 }
 
 namespace {
+
+// Mesa's renderers for machines without a GPU crash when they fill an image of 2 GB: they count its bytes in an int.
+size_t FindLargestImage() {
+  const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  const bool is_software = renderer.starts_with("llvmpipe") || renderer.starts_with("softpipe");
+  return is_software ? INT32_MAX : SIZE_MAX;
+}
 
 // Asked first, since OpenGL calls without a context end the process, as do calls of EGL where it isn't installed.
 bool HasCurrentContext() {
@@ -37,6 +46,7 @@ void sg_setup(const sg_desc& desc) {
                            reinterpret_cast<const char*>(glGetString(GL_VERSION)) + ".");
   }
 
+  device.largest_image = FindLargestImage();
   device.defaults = desc.environment.defaults;
   device.buffers.SetCapacity(desc.buffer_pool_size);
   device.images.SetCapacity(desc.image_pool_size);

@@ -1,6 +1,7 @@
 // What the OpenGL back end knows: its objects and the pass being recorded.
 #pragma once
 
+#include <cstdint>
 #include <source_location>
 #include <string>
 #include <vector>
@@ -74,6 +75,7 @@ struct Pass {
 
 struct Device {
   bool valid = false;
+  size_t largest_image = SIZE_MAX;  // bytes
   sg_logger logger;
   sg_environment_defaults defaults;
   Pool<Buffer> buffers;

@@ -52,6 +52,12 @@ sg_image sg_make_image(const sg_image_desc& desc) {
     return {};
   }
 
+  if (needed > device.largest_image) {
+    Log(kError, what + " takes " + std::to_string(needed >> 20) + " MB, and this machine, which has no GPU, can hold " +
+                    std::to_string(device.largest_image >> 20) + " in one image.");
+    return {};
+  }
+
   while (glGetError() != GL_NO_ERROR) {
   }
   GLuint name = 0;

@@ -1,5 +1,7 @@
 #include "postprocessing/PathTraceResultUploadSystem.h"
 
+#include <fmt/format.h>
+
 #include <array>
 #include <utility>
 
@@ -7,6 +9,7 @@
 #include "graphics/sokol/Texture.h"
 #include "imaging/Image.h"
 #include "world/World.h"
+#include "world/app/Notifications.h"
 #include "world/rendering/PostProcessingResults.h"
 
 namespace postprocessing {
@@ -25,29 +28,41 @@ struct PathTraceResultUploadSystem::State {
   std::array<std::shared_ptr<const graphics::Texture>, 2> textures;
   std::size_t next = 0;
   cgmath::Size<int> size;
+  bool is_usable = false;
   graphics::sokol::ScopedBuffer staging;
 
   // Returns false when the GPU can't hold a picture of this size.
   bool Resize(cgmath::Size<int> new_size) {
-    const auto usable = [&] { return staging.IsValid() && textures[0]->IsValid() && textures[1]->IsValid(); };
-    if (size == new_size && usable()) return true;
+    if (size == new_size) return is_usable;
 
     size = new_size;
-    staging = graphics::sokol::ScopedBuffer(sg_make_buffer(
-        {.size = static_cast<std::size_t>(size.width) * static_cast<std::size_t>(size.height) * kBytesPerPixel,
-         .usage = {.stream_update = true},
-         .label = "raw_result_staging"}));
+    staging = {};
     for (auto& texture : textures) {
       texture = graphics::sokol::MakeTexture({.width = size.width,
                                               .height = size.height,
                                               .pixel_format = SG_PIXELFORMAT_RGBA16F,
                                               .label = "raw_result_texture"});
+      if (!texture->IsValid()) return is_usable = false;
     }
-    return usable();
+    staging = graphics::sokol::ScopedBuffer(sg_make_buffer(
+        {.size = static_cast<std::size_t>(size.width) * static_cast<std::size_t>(size.height) * kBytesPerPixel,
+         .usage = {.stream_update = true},
+         .label = "raw_result_staging"}));
+    return is_usable = staging.IsValid();
   }
 
-  world::ResultTexture Upload(const imaging::Image<unsigned short>& source) {
-    if (!Resize(source.GetSize())) return {};
+  world::ResultTexture Upload(world::World& world, const imaging::Image<unsigned short>& source) {
+    const bool is_new_size = size != source.GetSize();
+    if (!Resize(source.GetSize())) {
+      if (is_new_size) {
+        world::DisplayErrorNotification(
+            world,
+            fmt::format("A picture of {} x {} pixels is too large to be shown here. Choose a smaller one, or save "
+                        "it as an EXR file when it is done.",
+                        size.width, size.height));
+      }
+      return {};
+    }
 
     const int bytes_per_row = size.width * kBytesPerPixel;
     sg_write_buffer_transient(staging.Get(), {source.GetData(), static_cast<std::size_t>(bytes_per_row) *
@@ -82,7 +97,7 @@ void PathTraceResultUploadSystem::OnUpdate(world::World& world) {
   if (frame->image == state_->image && frame->size == state_->rendered_size) return;
   state_->image = frame->image;
   state_->rendered_size = frame->size;
-  result.output = state_->Upload(*frame->image);
+  result.output = state_->Upload(world, *frame->image);
 }
 
 void PathTraceResultUploadSystem::OnDestroy(world::World& world) {
