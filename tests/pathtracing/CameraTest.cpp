@@ -56,6 +56,13 @@ TEST(Camera, PerspectiveRaysSpanTheHorizontalFieldOfView) {
   }
 }
 
+TEST(Camera, StaysUprightAtTheWidestFieldOfView) {
+  const cgmath::LookAt look_at{{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const Camera camera = Camera::MakePerspectiveCamera({100, 100}, look_at, 180, false, 0, 1, 0);
+  EXPECT_GT(camera.pixel_step_x.x, 0);
+  EXPECT_LT(camera.pixel_step_y.z, 0);
+}
+
 TEST(Camera, OrthographicPixelsCoverTheHeight) {
   const cgmath::LookAt look_at{{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   const Camera camera = Camera::MakeOrthographicCamera({200, 100}, look_at, 10, 0);
@@ -96,6 +103,11 @@ TEST_F(CameraUpdaterTest, TheFieldOfViewLiesAlongTheShorterSide) {
     EXPECT_EQ(buffer_.width, resolution.width);
     EXPECT_EQ(buffer_.full_height, resolution.height);
   }
+}
+
+TEST_F(CameraUpdaterTest, AFieldOfViewOf180DegreesIsJustBelow) {
+  const world::Camera camera{.perspective_horizontal_fov_deg = 180, .resolution = {100, 100}};
+  EXPECT_LT(Update(camera).fov, 3.13f);
 }
 
 TEST_F(CameraUpdaterTest, ResolutionsStayWithinWhatCanBeRendered) {

@@ -65,10 +65,9 @@ TEST_F(EnvironmentUpdaterTest, TheBackgroundHasNoNormal) {
   EXPECT_EQ(scene_.default_background->graph->nodes.size(), count + 2);
 }
 
-TEST_F(EnvironmentUpdaterTest, AMissingImageDoesNotFailTheUpdate) {
-  world::TextureEnvironment environment;
-  environment.power = 3;
-  EXPECT_EQ(Update({.data = environment}).get<float>("strength"), 3);
+TEST_F(EnvironmentUpdaterTest, IsBlackWithoutItsImage) {
+  EXPECT_EQ(Update({.data = world::TextureEnvironment()}).get<ccl::float3>("color"), ccl::make_float3(0));
+  EXPECT_FALSE(HasNode("environment_texture"));
   EXPECT_EQ(scene_.objects.size(), 1u);
 }
 

@@ -70,7 +70,8 @@ Camera Camera::MakePerspectiveCamera(cgmath::Size<int> resolution, const cgmath:
 
   // Rays don't depend on how far away the plane is, as long as it is in front of the eye.
   const float distance = focal_distance > 0.0f ? focal_distance : 1.0f;
-  const float plane_width = 2 * std::tan(cgmath::DegreesToRadians(horizontal_fov_deg / 2)) * distance;
+  const float plane_width =
+      2 * std::tan(cgmath::DegreesToRadians(std::min(horizontal_fov_deg, kLargestFov) / 2)) * distance;
   PlaceImagePlane(camera, frame, distance, plane_width, plane_width * camera.height / camera.width);
   return camera;
 }

@@ -24,6 +24,9 @@ CameraFrame MakeCameraFrame(const cgmath::LookAt& look_at);
 // The size of the picture in pixels: what the scene asks for, within what can be rendered.
 cgmath::Size<int> GetRenderResolution(const world::Camera& camera);
 
+// Degrees. At 180 the picture would have no end, and beyond it would be upside down.
+inline constexpr float kLargestFov = 179;
+
 // A pinhole camera described well enough to shoot a ray through any pixel of the picture. Pixel (0, 0) is the top left
 // one.
 struct Camera {

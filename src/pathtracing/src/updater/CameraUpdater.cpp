@@ -18,7 +18,7 @@ namespace {
 
 // The renderer takes the angle along the shorter side of the picture, in radians.
 float GetShorterFov(float horizontal_fov_deg, cgmath::Size<int> resolution) {
-  const float horizontal = cgmath::DegreesToRadians(horizontal_fov_deg);
+  const float horizontal = cgmath::DegreesToRadians(std::min(horizontal_fov_deg, kLargestFov));
   if (resolution.width <= resolution.height) return horizontal;
   return 2 * std::atan(std::tan(horizontal / 2) * resolution.height / resolution.width);
 }

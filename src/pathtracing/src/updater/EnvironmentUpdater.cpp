@@ -41,8 +41,12 @@ class BackgroundGraph {
   void Add(const world::TextureEnvironment& environment) {
     background_->set("strength", environment.power);
 
+    // Without its image it is dark: the colour of a missing image would light the scene.
+    const ccl::ImageHandle image = AddImage(environment.image_id);
+    if (image.empty()) return SetBlack();
+
     auto* texture = graph_->create_node<ccl::EnvironmentTextureNode>();
-    texture->handle = AddImage(environment.image_id);
+    texture->handle = image;
     texture->set("interpolation", ccl::INTERPOLATION_LINEAR);
     texture->set("projection", ccl::ENVIRONMENT_EQUIRECTANGULAR);
     graph_->connect(texture->output("Color"), background_->input("Color"));
@@ -91,7 +95,7 @@ class BackgroundGraph {
     return graph_->create_node<ccl::TextureCoordinateNode>()->output("Generated");
   }
 
-  // An image that is missing or still loading gives an empty handle, which renders as a missing image.
+  // An image that is missing or still loading gives an empty handle.
   ccl::ImageHandle AddImage(util::UUID image_id) {
     const world::ImageData* image = render_data_.images->Find(image_id);
     if (!image) {
