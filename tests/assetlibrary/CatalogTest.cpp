@@ -239,10 +239,17 @@ TEST_F(CatalogTest, MakesAPbrMaterialOfATextureSet) {
   const auto roughness = [&] {
     return GetTexture<world::FloatImageTexture>(std::get<world::PBRMaterial>(material.data).roughness_id);
   };
-  EXPECT_EQ(roughness().mapping, world::ImageMapping(world::BoxMapping()));
+  // The second set replaces the first, which lies in the same way.
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(roughness().mapping, world::ImageMapping(world::BoxMapping()));
+    EXPECT_EQ(roughness().texture_size_meters, (cgmath::Tuple2<float>{1, 1}));
+    Apply("oak", material_);
+  }
 
   // A colour image of a known size hands it on, and its texture coordinates stay in use.
-  GetTexture<world::ImageTexture>(material.color_id).texture_size_meters = {2, 3};
+  auto& color = GetTexture<world::ImageTexture>(material.color_id);
+  color.texture_size_meters = {2, 3};
+  color.mapping = world::UvMapping();
   Apply("oak", material_);
   EXPECT_EQ(roughness().texture_size_meters, (cgmath::Tuple2<float>{2, 3}));
   EXPECT_EQ(roughness().mapping, world::ImageMapping(world::UvMapping()));

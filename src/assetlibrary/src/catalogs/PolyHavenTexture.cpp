@@ -62,22 +62,21 @@ world::TextureData* FindTexture(world::World& world, util::UUID id) {
   return entity && entity->Has<world::Texture>() ? &entity->Get<world::Texture>().data : nullptr;
 }
 
-using TextureSize = std::optional<cgmath::Tuple2<float>>;
+using TextureSize = cgmath::Tuple2<float>;
 
-TextureSize GetColorImageSize(world::World& world, const world::Material& material) {
+// What one repetition of the texture coordinates covers, if the material's colour image tells.
+std::optional<TextureSize> GetUvSize(world::World& world, const world::Material& material) {
   const auto* image = std::get_if<world::ImageTexture>(FindTexture(world, material.color_id));
-  return image ? image->texture_size_meters : std::nullopt;
+  return image && std::holds_alternative<world::UvMapping>(image->mapping) ? image->texture_size_meters : std::nullopt;
 }
 
-void ScaleImageTextures(world::World& world, const world::Material& material, const TextureSize& size) {
+void ScaleImageTextures(world::World& world, const world::Material& material,
+                        const std::optional<TextureSize>& uv_size) {
   for (const util::UUID id : material.GetTextureIds()) {
     const auto scale = [&](auto* image) {
       if (!image) return;
-      if (size) {
-        image->texture_size_meters = size;
-      } else {
-        image->mapping = world::BoxMapping();
-      }
+      image->texture_size_meters = uv_size.value_or(TextureSize{1, 1});  // objects are measured in metres
+      if (!uv_size) image->mapping = world::BoxMapping();
       world.GetByUUID(id)->MarkDirty();
     };
     world::TextureData* texture = FindTexture(world, id);
@@ -136,11 +135,11 @@ bool PolyHavenTexture::Configure(world::World& world, world::Entity entity,
   }
 
   auto& material = entity.Get<world::Material>();
-  const TextureSize size = GetColorImageSize(world, material);
+  const std::optional<TextureSize> uv_size = GetUvSize(world, material);
   material.Init(world::MaterialType::kPBR, world);
   material.opacity_id = world::CreateFloatConstantTextureEntity(world, 1.0f).Get<util::UUID>();
   for (const auto& [type, image] : images) SetMap(world, material, type, image);
-  ScaleImageTextures(world, material, size);
+  ScaleImageTextures(world, material, uv_size);
   entity.MarkDirty();
   return true;
 }
