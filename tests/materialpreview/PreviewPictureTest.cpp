@@ -49,7 +49,8 @@ class PreviewPictureTest : public testing::Test {
   PreviewImage Render(std::stop_token stop = {}) {
     const world::Entity entity = world::CreateMaterialEntity(world_, "Preview", material_);
     return materialpreview::RenderMaterialPreviewBlocking(world::SerializeMaterialToJson(world_, entity),
-                                                          entity.Get<util::UUID>(), options_, stop);
+                                                          entity.Get<util::UUID>(), options_, stop)
+        .image;
   }
 
   world::World world_;
@@ -119,17 +120,26 @@ TEST_F(PreviewPictureTest, ShowsWaterAsALakeEvenWhenItGlows) {
 
 TEST_F(PreviewPictureTest, TellsWhyThereIsNone) {
   LogLines log;
-  EXPECT_FALSE(materialpreview::RenderMaterialPreviewBlocking("no JSON", {}, options_, {}));
+  EXPECT_EQ(materialpreview::RenderMaterialPreviewBlocking("no JSON", {}, options_, {}).error,
+            "Failed to deserialize scene data for material preview.");
   EXPECT_THAT(log.Take(), HasSubstr("Failed to deserialize scene data for material preview."));
 
   const std::string document = world::MaterialSerializer::Serialize(world_);
-  EXPECT_FALSE(materialpreview::RenderMaterialPreviewBlocking(document, material_.color_id, options_, {}));
+  EXPECT_FALSE(materialpreview::RenderMaterialPreviewBlocking(document, material_.color_id, options_, {}).image);
   EXPECT_THAT(log.Take(), HasSubstr("not found for preview rendering."));
+}
 
-  options_.samples = 1'000'000;
-  options_.timeout = std::chrono::milliseconds(10);
-  EXPECT_FALSE(Render());
-  EXPECT_THAT(log.Take(), HasSubstr("Material preview rendering timed out after 0 seconds."));
+TEST_F(PreviewPictureTest, IsTakenAsFarAsItHasComeWhenItsTimeIsUp) {
+  options_.samples = 1'000'000'000;
+  options_.timeout = std::chrono::milliseconds(1);
+  EXPECT_TRUE(Render());
+
+  // A stop means that nobody waits for it, unless the options say otherwise.
+  std::stop_source stop;
+  stop.request_stop();
+  EXPECT_FALSE(Render(stop.get_token()));
+  options_.is_needed_when_stopped = true;
+  EXPECT_TRUE(Render(stop.get_token()));
 }
 
 TEST_F(PreviewPictureTest, ShowsTheBeamOfALightOnTheWall) {

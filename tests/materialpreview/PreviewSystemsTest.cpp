@@ -146,6 +146,16 @@ TEST_F(PreviewSystemsTest, AMaterialIsSavedWithItsOwnPictureWhenAnotherHasTheSam
   }
 }
 
+TEST_F(PreviewSystemsTest, ASaveIsFinishedWithThePictureThatIsThereWhenTheProgramEnds) {
+  material_.Emplace<world::MaterialSaveRequest>();
+  constexpr int kEndless = 1'000'000'000;
+  materialpreview::MaterialSaveSystem(kEndless).OnUpdate(world_);
+
+  tasks_.OnDestroy(world_);
+
+  EXPECT_EQ(util::FindFiles(config::AppGlobals::GetUserAssetDir(), ".zip", false).size(), 1u);
+}
+
 TEST_F(PreviewSystemsTest, TheUserHearsOfASaveThatFailed) {
   EXPECT_TRUE(util::CreateDirectories(config::AppGlobals::GetAppDataFolder()));
   util::WriteTextToFile(config::AppGlobals::GetUserAssetDir(), "no folder");

@@ -28,6 +28,16 @@ namespace materialpreview {
 
 namespace {
 
+// A render that has to end before its first sample gets a while for that one.
+void WaitForFirstSample(engine::PathTracingSystem& system, world::World& scene) {
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (!scene.ctx().get<world::PathTraceOutput>().image && std::chrono::steady_clock::now() < deadline) {
+    if (system.WaitForRenderCompletion(std::chrono::milliseconds(20), {}) == engine::RenderCompletion::kFailed) break;
+    system.OnUpdate(scene);
+  }
+}
+
+// Leaves the picture in the scene's context.
 engine::RenderCompletion PathTrace(world::World& scene, const PreviewRenderOptions& options, std::stop_token stop) {
   world::FindNewestEntity<world::Camera>(scene)->Get<world::Camera>().resolution = options.size;
   world::FindNewestEntity<world::RenderMethodData>(scene)->Get<world::RenderMethodData>().samples_per_pixel =
@@ -44,6 +54,9 @@ engine::RenderCompletion PathTrace(world::World& scene, const PreviewRenderOptio
   scene.clear<world::Dirty>();
   const engine::RenderCompletion completion = system.WaitForRenderCompletion(options.timeout, stop);
   system.OnUpdate(scene);  // publishes the last frame
+  if (completion != engine::RenderCompletion::kStopped || options.is_needed_when_stopped) {
+    WaitForFirstSample(system, scene);
+  }
   system.OnDestroy(scene);
   return completion;
 }
@@ -75,12 +88,15 @@ world::World CopyMasterWorld(world::World (*build)()) {
 }
 
 PreviewResult RenderPreviewWorld(world::World& scene, const PreviewRenderOptions& options, std::stop_token stop) {
-  if (stop.stop_requested()) return {engine::RenderCompletion::kStopped, nullptr};
+  using enum engine::RenderCompletion;
+  if (stop.stop_requested() && !options.is_needed_when_stopped) return {kStopped, nullptr};
   const engine::RenderCompletion completion = PathTrace(scene, options, stop);
-  if (completion != engine::RenderCompletion::kDone) return {completion, nullptr};
+  if (completion == kFailed || (completion == kStopped && !options.is_needed_when_stopped)) {
+    return {completion, nullptr};
+  }
 
   const auto noisy = scene.ctx().get<world::PathTraceOutput>().image;
-  if (!noisy) return {engine::RenderCompletion::kFailed, nullptr};
+  if (!noisy) return {completion == kDone ? kFailed : completion, nullptr};
   const auto denoised = denoise::DenoiseSystem::Denoise(noisy);
   if (!denoised) spdlog::debug("Material preview denoising failed, using the noisy result instead.");
 

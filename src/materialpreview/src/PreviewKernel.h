@@ -17,7 +17,8 @@ struct PreviewResult {
   PreviewImage image;
 };
 
-// Path-traces a world with a renderer of its own, then denoises and tone-maps the picture. Blocks meanwhile.
+// Path-traces a world with a renderer of its own, then denoises and tone-maps the picture, be it complete or not.
+// Blocks meanwhile.
 PreviewResult RenderPreviewWorld(world::World& scene, const PreviewRenderOptions& options, std::stop_token stop);
 
 }  // namespace materialpreview

@@ -5,7 +5,7 @@
 namespace materialpreview {
 
 // Answers world::MaterialSaveRequest: renders a thumbnail in the background, writes a new pack into the user's library
-// and has that reloaded. A save that has begun is finished, also when the window closes.
+// and has that reloaded. When the window closes, a save takes the thumbnail as it is and still writes the pack.
 class MaterialSaveSystem final : public ISystem {
  public:
   explicit MaterialSaveSystem(int samples = 1024) : samples_(samples) {}

@@ -15,6 +15,11 @@ namespace materialpreview {
 
 namespace {
 
+MaterialPreview Fail(std::string error) {
+  spdlog::error("{}", error);
+  return {nullptr, std::move(error)};
+}
+
 void ResolveImages(world::World& world, const imaging::AggregateImageCache& cache) {
   for (const auto& [id, image] : world.view<world::ImageData>().each()) {
     image.image = cache.Get(image.GetCacheKey());
@@ -24,29 +29,27 @@ void ResolveImages(world::World& world, const imaging::AggregateImageCache& cach
   }
 }
 
-PreviewImage Render(const world::World& source, const world::Material& material, const PreviewRenderOptions& options,
-                    std::stop_token stop) {
+MaterialPreview Render(const world::World& source, const world::Material& material, const PreviewRenderOptions& options,
+                       std::stop_token stop) {
   spdlog::debug("Starting material preview for {} samples/px", options.samples);
   const spdlog::stopwatch watch;
   world::World scene = MakeMaterialPreviewScene(source, material);
   const PreviewResult result = RenderPreviewWorld(scene, options, stop);
-
-  switch (result.completion) {
-    case engine::RenderCompletion::kDone:
-      spdlog::debug("Finished material preview in {:0.2} seconds.", watch.elapsed().count());
-      break;
-    case engine::RenderCompletion::kTimedOut:
-      spdlog::error("Material preview rendering timed out after {} seconds.",
-                    std::chrono::duration_cast<std::chrono::seconds>(options.timeout).count());
-      break;
-    case engine::RenderCompletion::kStopped:
-      spdlog::info("Material preview rendering was cancelled.");
-      break;
-    case engine::RenderCompletion::kFailed:
-      spdlog::error("Rendering of the material preview failed.");
-      break;
+  if (result.image) {
+    const bool is_complete = result.completion == engine::RenderCompletion::kDone;
+    spdlog::debug("Finished material preview in {:0.2} seconds{}.", watch.elapsed().count(),
+                  is_complete ? "" : ", before its last sample");
+    return {result.image, {}};
   }
-  return result.image;
+
+  if (result.completion == engine::RenderCompletion::kStopped) {
+    spdlog::info("Material preview rendering was cancelled.");
+    return {nullptr, "Material preview rendering was cancelled."};
+  }
+  const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(options.timeout).count();
+  return Fail(result.completion == engine::RenderCompletion::kTimedOut
+                  ? fmt::format("Material preview rendering timed out after {} seconds.", seconds)
+                  : "Rendering of the material preview failed.");
 }
 
 }  // namespace
@@ -64,29 +67,27 @@ PreviewRenderOptions MakeMaterialPreviewOptions(const world::World& world, world
   return options;
 }
 
-PreviewImage RenderMaterialPreviewBlocking(const std::string& document, util::UUID material_id,
-                                           const PreviewRenderOptions& options, std::stop_token stop) {
+MaterialPreview RenderMaterialPreviewBlocking(const std::string& document, util::UUID material_id,
+                                              const PreviewRenderOptions& options, std::stop_token stop) {
   spdlog::debug("Rendering material preview (material-id={}) with {} spp.", material_id, options.samples);
   world::World source;
   if (!world::MaterialSerializer::Deserialize(document, {}, options.image_cache, source)) {
-    spdlog::error("Failed to deserialize scene data for material preview.");
-    return nullptr;
+    return Fail("Failed to deserialize scene data for material preview.");
   }
   ResolveImages(source, *options.image_cache);
 
   const auto entity = source.GetByUUID(material_id);
   if (!entity || !entity->Has<world::Material>()) {
-    spdlog::error("Material entity (material-id={}) not found for preview rendering.", material_id);
-    return nullptr;
+    return Fail(fmt::format("Material entity (material-id={}) not found for preview rendering.", material_id));
   }
 
-  PreviewImage image = Render(source, entity->Get<world::Material>(), options, stop);
-  if (image) {
+  MaterialPreview preview = Render(source, entity->Get<world::Material>(), options, stop);
+  if (preview.image) {
     spdlog::debug("Successfully rendered material preview (uuid={}).", material_id);
   } else {
     spdlog::error("Failed to render material preview.");
   }
-  return image;
+  return preview;
 }
 
 }  // namespace materialpreview

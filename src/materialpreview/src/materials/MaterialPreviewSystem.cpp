@@ -33,7 +33,7 @@ void StartPreview(world::World& world, world::Entity material, int samples) {
   spec.name = fmt::format("Material preview for '{}'", name);
   spec.cancellable_work = [id, image, document = world::SerializeMaterialToJson(world, material),
                            options = MakeMaterialPreviewOptions(world, material, samples)](std::stop_token stop) {
-    *image = RenderMaterialPreviewBlocking(document, id, options, stop);
+    *image = RenderMaterialPreviewBlocking(document, id, options, stop).image;
     if (*image) return;
     throw std::runtime_error(stop.stop_requested() ? "Material preview cancelled"
                                                    : "Failed to render material preview");

@@ -22,12 +22,12 @@ namespace {
 
 // On a worker thread.
 void Save(const std::string& document, util::UUID id, const asslib::MaterialPackDescriptor& descriptor,
-          const PreviewRenderOptions& options) {
-  const PreviewImage thumbnail = RenderMaterialPreviewBlocking(document, id, options, {});
-  if (!thumbnail) throw std::runtime_error("Failed to render material preview");
+          const PreviewRenderOptions& options, std::stop_token stop) {
+  const MaterialPreview thumbnail = RenderMaterialPreviewBlocking(document, id, options, stop);
+  if (!thumbnail.image) throw std::runtime_error("Failed to render material preview: " + thumbnail.error);
 
   const util::Path archive = config::AppGlobals::GetUserAssetDir() / descriptor.GenerateFilename();
-  if (!asslib::CreateMaterialPack(archive, descriptor, document, thumbnail, options.image_cache)) {
+  if (!asslib::CreateMaterialPack(archive, descriptor, document, thumbnail.image, options.image_cache)) {
     throw std::runtime_error("Failed to pack material");
   }
 }
@@ -40,10 +40,11 @@ void StartSave(world::World& world, world::Entity material, const world::Materia
                                                      .tags = request.tags};
   world::TaskSpec spec;
   spec.name = fmt::format("Save material '{}'", material.Get<world::EntityName>().name);
-  spec.work = [document = world::SerializeMaterialToJson(world, material), id = material.Get<util::UUID>(), descriptor,
-               options = MakeMaterialPreviewOptions(world, material, samples)] {
-    Save(document, id, descriptor, options);
-  };
+  PreviewRenderOptions options = MakeMaterialPreviewOptions(world, material, samples);
+  options.is_needed_when_stopped = true;
+  spec.cancellable_work = [document = world::SerializeMaterialToJson(world, material), id = material.Get<util::UUID>(),
+                           descriptor,
+                           options](std::stop_token stop) { Save(document, id, descriptor, options, stop); };
   spec.on_success = [&world] {
     world.ctx().emplace<asslib::ReloadAssetLibraryRequest>();
     spdlog::debug("Material saved successfully");
