@@ -129,6 +129,20 @@ class LifecycleTest < Host::Test
     2.times { assert_equal JSON.parse(model.document).keys, JSON.parse(manager.serialize).keys }
   end
 
+  def test_a_model_that_is_opened_without_a_renderer_keeps_its_own_document
+    start_small
+    Screen.close_windows
+    Host.pump_until { !manager.is_render_window_visible }
+
+    manager.load_new_model_with_serialized_data("pavilion.skp", "{ \"of\": \"the pavilion\" }\n")
+    assert_equal "{ \"of\": \"the pavilion\" }\n", manager.serialize
+    manager.load_new_model("shed.skp")
+    assert_equal "", manager.serialize
+
+    Host.start
+    assert_kind_of Hash, JSON.parse(manager.serialize)
+  end
+
   def test_the_scripts_read_the_render_camera_and_the_shadow_switch
     model.active_view.camera = Sketchup::Camera.new([0, -100, 0], [0, 0, 0], [0, 0, 1], true, 40)
     model.shadow_info["DisplayShadows"] = true

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -20,6 +21,8 @@ struct SuModelManager::State {
   std::weak_ptr<su::SketchUpSystem> system;  // there while the renderer runs; `app` keeps it so, and ends before it
   std::unique_ptr<application::AppState> app;
   util::Path asset_dir;  // from a start to its stop
+  // That of the open model, as it came, when the model was handed over while no renderer ran.
+  std::optional<std::string> untouched_document;
 
   // The host reports geometry in the model's frame while a component is open for editing; the readers undo that.
   cgmath::Transform3d edit_transform;

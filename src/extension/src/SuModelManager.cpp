@@ -46,6 +46,9 @@ void SuModelManager::LoadNewModelWithSerializedData(const std::string& path, con
     const auto model = GetActiveModel();
     if (!model) return spdlog::error("Can't load the model: no model is open.");
     su::SketchUpModelLoader(*system).LoadModel(*model, util::ToPath(path), document);
+    state_->untouched_document.reset();
+  } else {
+    state_->untouched_document = document;
   }
 
   const std::chrono::duration<float> elapsed = std::chrono::steady_clock::now() - start;
@@ -72,6 +75,7 @@ std::string SuModelManager::Serialize() const {
     }
   }
 
+  if (state_->untouched_document) return *state_->untouched_document;
   if (state_->app && state_->app->GetSceneDocument()) return *state_->app->GetSceneDocument();
   spdlog::error("No serialized scene data, the render window didn't store it.");
   return "";
