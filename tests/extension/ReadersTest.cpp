@@ -99,6 +99,16 @@ TEST_F(Readers, AnInstanceComesRowByRowInMetres) {
   EXPECT_EQ(instance.texture_scale, (cgmath::Tuple2<float>{0.01f, 0.5f}));
 }
 
+TEST_F(Readers, AnOlderModelsEvenScaleIsTheLastNumberOfItsMatrix) {
+  instance_->properties["transformation"] = Numbers{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 10, 20, 30, 0.5};
+  const auto instance = ConvertInstance({instance_}, {});
+  EXPECT_EQ(instance.transform.m, cgmath::Scaling({2, 2, 2}).m);
+  EXPECT_THAT(instance.transform.t, IsAt(0.508, 1.016, 1.524));
+
+  instance_->properties["transformation"] = Numbers{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 10, 20, 30, 0};
+  EXPECT_EQ(ConvertInstance({instance_}, {}).transform.m, cgmath::kIdentity3x3);
+}
+
 TEST_F(Readers, ADefinitionListsInstancesBeforeGroupsAndWithoutPersistentIds) {
   Object* light = MakeEntity(Kind::kComponentDefinition, 20, {{"name", "Lumentide-spot-light"}});
   AddElement(inside_chair_, Kind::kComponentInstance, 21, {{"definition", light}});

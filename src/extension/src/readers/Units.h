@@ -16,12 +16,16 @@ To Narrow(const auto& from) {
   return {static_cast<float>(from.x), static_cast<float>(from.y), static_cast<float>(from.z)};
 }
 
-// The host's matrices lie column by column and count inches, ours row by row and metres.
+// The host's matrices lie column by column and count inches, ours row by row and metres. The last number divides the
+// others: older models have an even scale there.
 inline cgmath::Affine3d ToAffine(const SUTransformation& transform) {
   const double* m = transform.values;
-  cgmath::Affine3d result{.t = {ToMetres(m[12]), ToMetres(m[13]), ToMetres(m[14])}};
+  const double divisor = m[15] != 0 ? m[15] : 1;
+  cgmath::Affine3d result{.t = {ToMetres(m[12] / divisor), ToMetres(m[13] / divisor), ToMetres(m[14] / divisor)}};
   for (int row = 0; row < 3; ++row) {
-    for (int column = 0; column < 3; ++column) result.m(row, column) = static_cast<float>(m[4 * column + row]);
+    for (int column = 0; column < 3; ++column) {
+      result.m(row, column) = static_cast<float>(m[4 * column + row] / divisor);
+    }
   }
   return result;
 }
