@@ -16,6 +16,7 @@ using Geometry = MirrorTest;
 using Tags = MirrorTest;
 using Lights = MirrorTest;
 using Scatters = MirrorTest;
+using testing::UnorderedElementsAre;
 
 TEST_F(Geometry, InstancesShareTheMeshOfTheirDefinitionAtAnyDepth) {
   // The outer definition comes before the one that it holds.
@@ -89,6 +90,18 @@ TEST_F(Geometry, AModelThatIsTooLargeLeavesRoomAndTellsTheUser) {
   Apply(AddMaterialMessage{Paint(7)}, RemoveEntityMessage{0, 30});
   EXPECT_THAT(All<world::Material>(), SizeIs(1));
   EXPECT_THAT(All<world::Object>(), SizeIs(1));
+}
+
+TEST_F(Geometry, CopiesAtTheTopOfALargeModelLeaveRoomForLightsAndMaterials) {
+  system.Send(AddDefinition(1));
+  for (int id = 100; id < 600'000; ++id) system.Send(AddComponentInstanceMessage{Instance(id, 1)});
+  Apply(AddComponentInstanceMessage{Lamp(30, 1)});
+  EXPECT_GT(All<world::Object>().size(), 499'000u);
+  EXPECT_THAT(world.ctx().get<world::DisplayNotificationRequests>().notifications, SizeIs(1));
+
+  Apply(AddMaterialMessage{Paint(7)}, AddComponentInstanceMessage{Lamp(31, 1)});
+  EXPECT_THAT(All<world::Light>(), SizeIs(2));
+  EXPECT_THAT(All<world::Material>(), SizeIs(1));
 }
 
 TEST_F(Geometry, UnknownIdsAreWarningsAndUndoMayComeInAnyOrder) {
@@ -177,6 +190,68 @@ TEST_F(Lights, KeepTheUsersSettingsThroughEveryEdit) {
 
   Apply(BeginNewModelMessage{}, AddDefinition(1), AddComponentInstanceMessage{Lamp(20, 1)});
   EXPECT_EQ(Newest<world::Light>().temperature, world::Light().temperature) << "in another model";
+}
+
+std::vector<float> GetTemperatures(MirroredModel& mirror) {
+  std::vector<float> temperatures;
+  for (const world::Entity light : mirror.All<world::Light>()) {
+    temperatures.push_back(light.Get<world::Light>().temperature);
+  }
+  return temperatures;
+}
+
+TEST_F(Lights, GoOnWithTheSettingsOfTheOneThatWentFromTheirPlace) {
+  Apply(AddDefinition(1), AddDefinition(2, {Lamp(20, 1, 2), Lamp(21, 1, 2, world::LightType::kSpot)}),
+        AddComponentInstanceMessage{Instance(30, 2)}, AddComponentInstanceMessage{Instance(31, 2, 0, 5)});
+  for (const world::Entity light : All<world::Light>()) {
+    auto& settings = light.Get<world::Light>();
+    settings.temperature = settings.type == world::LightType::kSpot ? 3000.0f : 2700.0f;
+  }
+
+  std::vector<Record> others = {Lamp(22, 1, 3, world::LightType::kSpot), Lamp(23, 1, 3), Lamp(24, 1, 3)};
+  others[2].transform.t.x = 1;
+  for (Record& record : others) record.name = "Not a copy";
+  Apply(AddDefinition(3, others), UpdateComponentInstanceMessage{Instance(31, 3, 0, 5)});
+  EXPECT_THAT(GetTemperatures(*this), UnorderedElementsAre(2700, 3000, 3000, 2700, 5600)) << "made unique";
+
+  Record exploded = Lamp(40, 1);
+  exploded.transform.t.x = 5.0001f;
+  exploded.name = "Not a copy either";
+  Apply(RemoveEntityMessage{0, 31}, AddComponentInstanceMessage{exploded});
+  EXPECT_THAT(GetTemperatures(*this), UnorderedElementsAre(2700, 3000, 2700)) << "exploded";
+}
+
+TEST_F(Lights, BeginLikeOneThatTheyMayBeACopyOf) {
+  Record original = Lamp(20, 1, 0, world::LightType::kSpot);
+  original.name = "Shelf";
+  Apply(AddDefinition(1), AddComponentInstanceMessage{original});
+  Newest<world::Light>().temperature = 2700.0f;
+  Newest<world::Light>().enabled = false;
+
+  const auto add = [&](int id, auto change) {
+    Record record = original;
+    record.id = {world::SketchUpComponentInstanceId(id)};
+    record.light->persistent_id = id + 1000;
+    change(record);
+    Apply(AddComponentInstanceMessage{record});
+    return Newest<world::Light>();
+  };
+  const world::Light copy = add(21, [](Record& record) { record.transform.t.x = 7; });
+  EXPECT_EQ(copy, All<world::Light>().at(0).Get<world::Light>());
+  EXPECT_EQ(add(22, [](Record& record) { record.name = "Desk"; }).temperature, 5600.0f);
+  EXPECT_EQ(add(23, [](Record& record) { record.transform = cgmath::Scaling({1, -1, -1}); }).temperature, 5600.0f);
+  EXPECT_EQ(add(24, [](Record& record) { record.light->type = world::LightType::kPoint; }).temperature, 5600.0f);
+}
+
+TEST_F(Lights, ThatTheUserSwitchedOffStayOffWhateverTheHostDoes) {
+  Apply(AddDefinition(1), AddComponentInstanceMessage{Lamp(20, 1)});
+  Newest<world::Light>().enabled = false;
+  Record moved = Lamp(20, 1);
+  moved.transform.t.x = 5;
+  for (const Record& record : {moved, Hidden(moved), moved}) {
+    Apply(UpdateComponentInstanceMessage{record});
+    EXPECT_FALSE(Newest<world::Light>().enabled);
+  }
 }
 
 TEST_F(Lights, AreSelectedWithTheirTwinsInTheFrameThatMadeThem) {

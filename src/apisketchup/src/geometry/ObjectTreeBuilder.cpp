@@ -14,8 +14,9 @@
 namespace su {
 namespace {
 
-// A world holds 2^20 entities, and everything else must still be able to make some.
-constexpr std::size_t kMaxEntities = 1'000'000;
+// A world holds 2^20 entities.
+constexpr std::size_t kMaxEntitiesWithObjects = 1'000'000;
+constexpr std::size_t kMaxEntitiesWithLights = 1'040'000;
 
 // Component of every entity of a tree: the record that it was made for.
 struct MadeFor {
@@ -51,10 +52,19 @@ std::vector<world::Entity> GetTree(world::Entity root) {
   return tree;
 }
 
+bool HasRoomForObjects(const world::World& world, std::size_t entity_count) {
+  return world.view<const util::UUID>().size() + entity_count <= kMaxEntitiesWithObjects;
+}
+
+bool HasRoomForLights(const world::World& world, std::size_t entity_count) {
+  return world.view<const util::UUID>().size() + entity_count <= kMaxEntitiesWithLights;
+}
+
 bool ObjectTreeBuilder::Update(world::Entity instance, const DefinitionIds& changed_definitions) const {
   const auto old_root = FindRoot(instance);
-  if (!old_root && !HasRoomFor(1)) return false;
-  const Node root = Place(instance.Get<world::SketchUpInstanceOrGroup>(), old_root, nullptr);
+  Records top{&instance.Get<world::SketchUpInstanceOrGroup>()};
+  if (!old_root && !MakeFit(top, 0)) return false;
+  const Node root = Place(*top.front(), old_root, nullptr);
   instance.EmplaceOrReplace<world::ObjectTreeRoot>(root.entity.Get<util::UUID>());
 
   // Depth first without recursion: a file may nest as deep as it likes.
@@ -69,11 +79,7 @@ bool ObjectTreeBuilder::Update(world::Entity instance, const DefinitionIds& chan
     path.resize(node.depth);
     path.push_back(node.definition_id);
     Records records = GetShownRecords(path);
-    const std::size_t present = world::GetChildCount(node.entity);
-    if (records.size() > present && !HasRoomFor(records.size() - present)) {
-      records.resize(present);
-      is_whole = false;
-    }
+    is_whole &= MakeFit(records, world::GetChildCount(node.entity));
     const std::vector<Node> children = PlaceChildren(node, records);
     waiting.insert(waiting.end(), children.rbegin(), children.rend());
   }
@@ -187,8 +193,15 @@ std::optional<world::Entity> ObjectTreeBuilder::FindRoot(world::Entity instance)
   return root ? world_.GetByUUID(root->id) : std::nullopt;
 }
 
-bool ObjectTreeBuilder::HasRoomFor(std::size_t entity_count) const {
-  return world_.view<util::UUID>().size() + entity_count <= kMaxEntities;
+// Takes away what the world has no room for beside the entities that are present. False when that is anything.
+bool ObjectTreeBuilder::MakeFit(Records& records, std::size_t present) const {
+  if (records.size() <= present || HasRoomForObjects(world_, records.size() - present)) return true;
+  const std::size_t wanted = records.size();
+  const auto is_object = [](const auto* record) { return !IsLightInstance(*record); };
+  records.erase(std::remove_if(records.begin() + static_cast<std::ptrdiff_t>(present), records.end(), is_object),
+                records.end());
+  if (!HasRoomForLights(world_, records.size() - present)) records.resize(present);
+  return records.size() == wanted;
 }
 
 void ObjectTreeBuilder::DeleteTree(world::Entity root) const {

@@ -14,6 +14,11 @@ std::vector<world::Entity> GetChildren(world::Entity parent);
 // The root and everything below it, parents before their children.
 std::vector<world::Entity> GetTree(world::Entity root);
 
+// Whether the world can take so many more entities of instances, and still some of everything else. Lights are few, and
+// missed most: they may use most of what is kept back.
+bool HasRoomForObjects(const world::World& world, std::size_t entity_count);
+bool HasRoomForLights(const world::World& world, std::size_t entity_count);
+
 // Gives an instance at the top of the model a tree that copies the definitions below it: an object for each instance or
 // group, which shows its definition's mesh, and a light for each light component.
 class ObjectTreeBuilder {
@@ -40,7 +45,7 @@ class ObjectTreeBuilder {
   std::vector<Node> PlaceChildren(const Node& parent, const Records& records) const;
   Records GetShownRecords(const std::vector<DefinitionId>& path) const;
   std::optional<world::Entity> FindRoot(world::Entity instance) const;
-  bool HasRoomFor(std::size_t entity_count) const;
+  bool MakeFit(Records& records, std::size_t present) const;
   void DeleteTree(world::Entity root) const;
 
   world::World& world_;

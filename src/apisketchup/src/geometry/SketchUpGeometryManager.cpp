@@ -104,11 +104,10 @@ void SketchUpGeometryManager::AddComponentInstance(const Instance& instance) {
     spdlog::debug("Added nested component instance {} to component definition {}.", instance.id.Value(), *parent_id);
   } else if (const auto known = top_level_instances_.find(instance.id); known != top_level_instances_.end()) {
     UpdateTopLevelInstance(known->second, instance);
-  } else {
-    const world::Entity entity = CreateInstanceEntity(instance);
-    top_level_instances_.emplace(instance.id, entity);
+  } else if (const auto entity = CreateInstanceEntity(instance)) {
+    top_level_instances_.emplace(instance.id, *entity);
     spdlog::debug("Added top-level component instance: id={} name={} definition_id={} entity_id={} group?={}",
-                  instance.id.Value(), instance.name, instance.definition_id, entity.Get<util::UUID>(),
+                  instance.id.Value(), instance.name, instance.definition_id, entity->Get<util::UUID>(),
                   instance.id.IsGroup());
   }
 }
@@ -140,7 +139,14 @@ void SketchUpGeometryManager::WarnOfUnknownDefinition(const Instance& instance) 
   spdlog::warn("Instance {} places the unknown component definition {}.", instance.id.Value(), instance.definition_id);
 }
 
-world::Entity SketchUpGeometryManager::CreateInstanceEntity(const Instance& instance) {
+// Nothing when the world has no room for it and its tree.
+std::optional<world::Entity> SketchUpGeometryManager::CreateInstanceEntity(const Instance& instance) {
+  const std::size_t needed = 2 + new_instances_;
+  if (!(IsLightInstance(instance) ? HasRoomForLights(world_, needed) : HasRoomForObjects(world_, needed))) {
+    has_left_out_instances_ = true;
+    return std::nullopt;
+  }
+  ++new_instances_;
   const world::Entity entity = instance.id.IsGroup() ? world::CreateGroupEntity(world_, instance)
                                                      : world::CreateComponentInstanceEntity(world_, instance);
   entity.Emplace<OutdatedTree>();
@@ -204,7 +210,9 @@ void SketchUpGeometryManager::UpdateSkatterComposition(const std::string& compos
     instance.id = {world::SketchUpComponentInstanceId(next_skatter_id++)};
     instance.transform = copy.transform;
     instance.material_id = copy.material_id;
-    CreateInstanceEntity(instance).Emplace<world::SkatterCompositionId>(composition);
+    const auto entity = CreateInstanceEntity(instance);
+    if (!entity) break;
+    entity->Emplace<world::SkatterCompositionId>(composition);
     spdlog::debug("Created Skatter instance {} for composition '{}'", instance.id.Value(), composition);
   }
   if (!copies.empty())
@@ -308,7 +316,8 @@ void SketchUpGeometryManager::Clear() {
   while (!tables_.definitions.empty()) DeleteComponentDefinition(tables_.definitions.begin()->first);
   tables_.hidden_layers.clear();
   lights_.Clear();
-  has_reported_size_ = false;
+  has_reported_size_ = has_left_out_instances_ = false;
+  new_instances_ = 0;
 
   if (auto* model = world_.ctx().find<world::SketchUpModel>()) {
     world_.DeleteEntityByUUID(model->mesh_id);
@@ -382,14 +391,15 @@ void SketchUpGeometryManager::RebuildTrees() {
   std::ranges::reverse(outdated);
   world_.clear<OutdatedTree>();
 
-  lights_.ForgetLivingLights();
-  bool is_whole = true;
+  new_instances_ = 0;
+  bool is_whole = !std::exchange(has_left_out_instances_, false);
   for (const world::Entity instance : outdated) {
     const auto definition = tables_.FindDefinition(instance.Get<Instance>().definition_id);
     instance.EmplaceOrReplace<world::SketchUpComponentDefinitionEntityRef>(definition ? definition->Get<util::UUID>()
                                                                                       : util::UUID(0));
     is_whole &= trees_.Update(instance, changed);
   }
+  lights_.SettleNewLights();
   if (!is_whole && !std::exchange(has_reported_size_, true)) {
     constexpr const char* kTooLarge =
         "The model has more groups and components than the render can hold. Some are left out.";

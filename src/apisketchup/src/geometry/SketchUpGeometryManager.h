@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -57,7 +58,7 @@ class SketchUpGeometryManager {
   void StoreFaces(DefinitionId definition_id, const std::vector<world::SketchUpFace>& faces);
   ChildRecords* EditChildren(DefinitionId definition_id);
   ChildRecords* EditParentOf(const world::SketchUpInstanceOrGroup& instance);
-  world::Entity CreateInstanceEntity(const world::SketchUpInstanceOrGroup& instance);
+  std::optional<world::Entity> CreateInstanceEntity(const world::SketchUpInstanceOrGroup& instance);
   void UpdateTopLevelInstance(world::Entity entity, const world::SketchUpInstanceOrGroup& instance);
   void WarnOfUnknownDefinition(const world::SketchUpInstanceOrGroup& instance) const;
 
@@ -78,6 +79,8 @@ class SketchUpGeometryManager {
   bool has_reported_size_ = false;
 
   // Since the last `Rebuild`.
+  std::size_t new_instances_ = 0;  // their trees aren't there yet
+  bool has_left_out_instances_ = false;
   std::unordered_map<DefinitionId, ChildRecords> edited_children_;
   std::unordered_map<world::SketchUpLayerId, bool> changed_layers_;
   std::unordered_set<world::SketchUpMaterialId> changed_materials_;

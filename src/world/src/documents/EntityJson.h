@@ -18,9 +18,10 @@ struct ComponentList {};
 
 // What a scene document holds of an entity, beside its UUID.
 using SerializedComponents =
-    ComponentList<AutoExposureData, Camera, EntityName, EnvironmentData, ImageData, Light, Material, RenderMethodData,
-                  Scatter, SketchUpComponentInstanceId, SketchUpPersistentInstanceId, SketchUpPersistentMaterialId,
-                  SketchUpSun, Texture, ToneMappingData, BloomGlareData>;
+    ComponentList<AutoExposureData, Camera, EntityName, EnvironmentData, FormerSketchUpSun, HiddenByHost, ImageData,
+                  Light, Material, RenderMethodData, Scatter, SketchUpComponentInstanceId, SketchUpEnvironmentLinkedSun,
+                  SketchUpPersistentInstanceId, SketchUpPersistentMaterialId, SketchUpSun, Texture, ToneMappingData,
+                  BloomGlareData>;
 
 // What a material document holds of an entity, beside its UUID.
 using SerializedMaterialComponents = ComponentList<EntityName, ImageData, Material, Texture>;
@@ -51,6 +52,7 @@ void WriteComponent(ConstEntity entity, nlohmann::json& json) {
 // The kind that a component holds wins over the one that it names, so that nobody reaches for another.
 inline void MatchTypeToData(Texture& texture) { texture.type = GetTextureType(texture.data); }
 inline void MatchTypeToData(Light& light) { light.type = LightType(light.data.index()); }
+inline void MatchTypeToData(FormerSketchUpSun& sun) { MatchTypeToData(sun.light); }
 inline void MatchTypeToData(Material& material) { material.type = MaterialType(material.data.index()); }
 inline void MatchTypeToData(EnvironmentData& environment) {
   environment.type = EnvironmentType(environment.data.index());

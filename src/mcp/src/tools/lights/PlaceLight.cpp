@@ -1,9 +1,12 @@
+#include <utility>
+
 #include "tools/Schema.h"
 #include "tools/ToolSet.h"
 #include "tools/Values.h"
 #include "tools/lights/AskSketchUp.h"
 #include "tools/lights/LightSettings.h"
 #include "world/World.h"
+#include "world/sketchup/SketchUpLights.h"
 
 namespace mcp {
 namespace {
@@ -39,9 +42,23 @@ world::Entity CreateLight(world::World& world, const world::SketchUpLightRequest
   return world::CreateLightEntity(world, light.name, light, transform);
 }
 
+// In SketchUp, a new light that looks like another one begins with its settings.
+void MakePlain(world::Entity entity, world::LightType type) {
+  auto& light = entity.Get<world::Light>();
+  const world::Light before = std::exchange(light, {});
+  light.ChangeType(type);
+  light.name = before.name;
+  light.enabled = !entity.Has<world::HiddenByHost>();
+  const auto* placed_area = std::get_if<world::AreaLight>(&before.data);
+  if (auto* area = std::get_if<world::AreaLight>(&light.data); area && placed_area) area->size = placed_area->size;
+  entity.MarkDirty();
+}
+
 ToolOutcome PlaceLight(world::World& world, const json& arguments) {
   const world::SketchUpLightRequest request = ReadNewLight(arguments);
-  const auto finish = [settings = LightSettings(arguments)](world::World& world, std::optional<world::Entity> light) {
+  const auto finish = [type = request.type, settings = LightSettings(arguments)](world::World& world,
+                                                                                 std::optional<world::Entity> light) {
+    MakePlain(*light, type);
     settings.ApplyToCopies(world, *light);
     return settings.Answer(world, *light);
   };

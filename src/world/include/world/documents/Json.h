@@ -22,6 +22,7 @@
 #include "world/scene/Object.h"
 #include "world/scene/Transform.h"
 #include "world/sketchup/SketchUpIds.h"
+#include "world/sketchup/SketchUpLights.h"
 
 // The components in JSON: `json = camera` and `json.get<Camera>()`. Saved scenes rely on every key. A member without a
 // key keeps its default when it is read; what a value of the wrong kind means depends on the component.
@@ -378,6 +379,9 @@ void to_json(nlohmann::json& json, const Mesh& mesh);
 void from_json(const nlohmann::json& json, Mesh& mesh);
 void to_json(nlohmann::json& json, const LightToWorld& light_to_world);
 void from_json(const nlohmann::json& json, LightToWorld& light_to_world);
+
+void to_json(nlohmann::json& json, const FormerSketchUpSun& sun);
+void from_json(const nlohmann::json& json, FormerSketchUpSun& sun);
 
 // A tag: there is nothing to say about it.
 void to_json(nlohmann::json& json, const SketchUpSun&);

@@ -28,6 +28,10 @@ void to_json(nlohmann::json& json, const LightToWorld& light_to_world) { json = 
 
 void from_json(const nlohmann::json& json, LightToWorld& light_to_world) { json.get_to(light_to_world.transform); }
 
+void to_json(nlohmann::json& json, const FormerSketchUpSun& sun) { json = sun.light; }
+
+void from_json(const nlohmann::json& json, FormerSketchUpSun& sun) { json.get_to(sun.light); }
+
 void to_json(nlohmann::json& json, const SketchUpSun&) { json = nullptr; }
 
 void from_json(const nlohmann::json&, SketchUpSun&) {}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "world/scene/Light.h"
+
+// What a scene document says about the lights of the host's model, beside their settings.
+namespace world {
+
+// Tag: the light is off only because the host hides it.
+struct HiddenByHost {};
+
+// Component: what the light of the host's sun was like when the shadows were switched off. The next one begins with it.
+struct FormerSketchUpSun {
+  Light light;
+};
+
+}  // namespace world
