@@ -132,6 +132,52 @@ TEST_F(Materials, OnlyNewPixelsReachTheUsersMaterialUntilItIsReloaded) {
   EXPECT_TRUE(material.Has<world::Dirty>());
 }
 
+TEST_F(Materials, WhatArrivesInTheirFirstFrameBelongsToMakingThem) {
+  world::SketchUpMaterial named = Paint(7, {1, 0, 0});
+  named.name = "Brick";
+  Apply(AddMaterialMessage{Paint(7, {1, 1, 1})}, UpdateMaterialMessage{named}, AddMaterialMessage{Paint(8)},
+        UpdateMaterialMessage{Textured(8, 20)});
+  const auto materials = All<world::Material>();
+  const auto get_color = [&] {
+    return GetTexture<world::ConstantTexture>(*this, materials.at(0).Get<world::Material>().color_id).rgb;
+  };
+  EXPECT_EQ(get_color(), named.color);
+  EXPECT_EQ(materials[0].Get<world::EntityName>().name, "Brick");
+  EXPECT_EQ(GetColorPixel(*this, materials.at(1)), 20);
+
+  Apply(UpdateMaterialMessage{Paint(7, {0, 0, 1})});
+  EXPECT_EQ(get_color(), named.color);
+}
+
+TEST_F(Materials, ComeBackFromUndoAsTheUserMadeThemAndKeepNoPixelsMeanwhile) {
+  const TemporaryFolder folder;
+  const util::Path own_image =
+      folder.Write("grain.hdr", "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 1\n\x80\x80\x80\x80");
+  Apply();
+  const std::size_t entities = All<util::UUID>().size();
+  Apply(AddMaterialMessage{Textured(7, 10)});
+  auto& material = Newest<world::Material>();
+  material.emission.power = 5.0f;
+  const util::UUID image_id =
+      world::CreateImageEntity(world, {{}, world::DiskImageRef{own_image, own_image}, {}}).Get<util::UUID>();
+  world::ImageTexture texture;
+  texture.image_id = image_id;
+  material.normal_map.normal_id = world::CreateTextureEntity(world, texture).Get<util::UUID>();
+  const world::Material before = material;
+
+  Apply(DeleteMaterialMessage{world::SketchUpMaterialId(7)});
+  EXPECT_THAT(All<util::UUID>(), SizeIs(entities));
+  EXPECT_EQ(world::GetImageCache(world)->byte_cache->Size(), 0u);
+
+  Apply(AddMaterialMessage{Textured(7, 11)});
+  EXPECT_EQ(Newest<world::Material>(), before);
+  EXPECT_EQ(GetColorPixel(*this, All<world::Material>().at(0)), 11);
+  EXPECT_FALSE(std::holds_alternative<std::monostate>(Get<world::ImageData>(image_id).image));
+
+  Apply(DeleteMaterialMessage{world::SketchUpMaterialId(7)}, BeginNewModelMessage{}, AddMaterialMessage{Paint(7)});
+  EXPECT_EQ(Newest<world::Material>().emission, world::Emission()) << "in another model";
+}
+
 TEST_F(View, KeepsTheUsersOverridesUntilTheViewportIsMatched) {
   Apply(ViewFrom(1));
   auto& camera = Newest<world::Camera>();
@@ -192,6 +238,17 @@ TEST_F(Sky, TheSunIsTheUsersWhileShadowsAreOn) {
   Apply(SunFrom({0, 1, 0}, false));
   EXPECT_THAT(All<world::Light>(), IsEmpty());
   EXPECT_TRUE(world.ctx().contains<world::LightDeleted>());
+  const std::string document = Save();
+
+  Apply(SunFrom({1, 0, 0}));
+  EXPECT_EQ(Newest<world::Light>().temperature, 3000.0f);
+  MirroredModel reopened;
+  reopened.Apply(LoadUserDataMessage{document}, SunFrom({0, 1, 0}, false), SunFrom({1, 0, 0}));
+  EXPECT_EQ(reopened.Newest<world::Light>().temperature, 3000.0f);
+  EXPECT_EQ(GetSunDirection(reopened), (cgmath::Vector3f{1, 0, 0}));
+
+  Apply(BeginNewModelMessage{}, SunFrom({1, 0, 0}));
+  EXPECT_EQ(Newest<world::Light>().temperature, 5800.0f) << "in another model";
 }
 
 TEST_F(Sky, ATrackedEnvironmentTakesThePlaceOfTheRenders) {
@@ -225,6 +282,45 @@ TEST_F(Sky, ATrackedEnvironmentTakesThePlaceOfTheRenders) {
   Apply(ClearCurrentEnvironmentMessage{});
   EXPECT_EQ(Newest<world::EnvironmentData>(), world::MakeDefaultEnvironment());
   EXPECT_THAT(All<world::Light>(), IsEmpty());
+}
+
+TEST_F(Sky, AStoredOneTakesTheHostsPresentPictureAndGetsItsSunBack) {
+  const TemporaryFolder home, other_home;
+  const auto write_image = [](const TemporaryFolder& folder) {
+    return folder.Write("sky.hdr", "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 1\n\x80\x80\x80\x80");
+  };
+  world::SketchUpEnvironment sky;
+  sky.id = world::SketchUpEnvironmentId(5);
+  sky.image_path = write_image(home);
+  sky.linked_sun = true;
+  sky.sun_direction = {0, 1, 0};
+  Apply(SetEnvironmentTrackingMessage{true}, SetCurrentEnvironmentMessage{sky});
+  Newest<world::Light>().temperature = 3000.0f;
+  std::get<world::TextureEnvironment>(Newest<world::EnvironmentData>().data).power = 7.0f;
+  const std::string document = Save();
+  std::filesystem::remove(sky.image_path);
+  sky.image_path = write_image(other_home);
+
+  for (const bool is_tracked : {false, true}) {
+    MirroredModel reopened(true);
+    reopened.Apply(LoadUserDataMessage{document}, SetEnvironmentTrackingMessage{is_tracked}, AddEnvironmentMessage{sky},
+                   SetCurrentEnvironmentMessage{sky});
+    while (reopened.system.IsLoadingDocument()) reopened.Apply();
+
+    const auto texture = std::get<world::TextureEnvironment>(reopened.Newest<world::EnvironmentData>().data);
+    EXPECT_EQ(texture.power, 7.0f);
+    const auto& image = reopened.Get<world::ImageData>(texture.image_id);
+    EXPECT_EQ(image.GetCacheKey(), sky.image_path);
+    EXPECT_FALSE(std::holds_alternative<std::monostate>(image.image));
+    EXPECT_EQ(GetSunDirection(reopened), sky.sun_direction);
+    EXPECT_EQ(reopened.Newest<world::Light>().temperature, 3000.0f);
+    EXPECT_FALSE(reopened.world.ctx().contains<world::DisplayNotificationRequests>()) << "no image is missing";
+
+    sky.skydome_exposure += 1.0f;
+    reopened.Apply(UpdateEnvironmentMessage{sky});
+    EXPECT_EQ(std::get<world::TextureEnvironment>(reopened.Newest<world::EnvironmentData>().data).power,
+              is_tracked ? sky.skydome_exposure : 7.0f);
+  }
 }
 
 // Two materials whose textures have one name, and a lamp that is placed twice, once hidden.
@@ -298,6 +394,24 @@ TEST_F(Document, OfAbsentImagesTheHostsStandInAndTheOthersAreReported) {
   const auto& notices = reopened.world.ctx().emplace<world::DisplayNotificationRequests>().notifications;
   ASSERT_THAT(notices, SizeIs(1));
   EXPECT_EQ(notices[0].message, "1 missing image file in this scene.");
+}
+
+TEST_F(Document, TellsLightsThatAreHiddenFromThoseThatAreOff) {
+  const auto open = [](MirroredModel& mirror, const std::string& document, bool visible) {
+    const auto show = [&](Record record) { return visible ? record : Hidden(record); };
+    mirror.Apply(BeginNewModelMessage{}, AddDefinition(1), AddComponentInstanceMessage{show(Lamp(20, 1))},
+                 AddComponentInstanceMessage{show(Lamp(21, 1))}, LoadUserDataMessage{document});
+    std::vector<bool> lit;
+    for (const world::Entity light : mirror.All<world::Light>()) lit.push_back(light.Get<world::Light>().enabled);
+    return lit;
+  };
+  open(*this, "", true);
+  Newest<world::Light>().enabled = false;
+  Apply(UpdateComponentInstanceMessage{Hidden(Lamp(20, 1))}, UpdateComponentInstanceMessage{Hidden(Lamp(21, 1))});
+
+  MirroredModel hidden, shown;
+  EXPECT_THAT(open(hidden, Save(), false), ElementsAre(false, false));
+  EXPECT_THAT(open(shown, hidden.Save(), true), ElementsAre(true, false));
 }
 
 TEST_F(Document, AnOlderOneNamesLightsByInstanceIdAndHasNoAutoExposure) {

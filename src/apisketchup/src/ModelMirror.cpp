@@ -6,9 +6,12 @@
 #include <utility>
 
 #include "NewModel.h"
+#include "documents/MergeSceneData.h"
+#include "world/TakeRequest.h"
 #include "world/app/Animation.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
+#include "world/images/MissingImages.h"
 #include "world/materials/UnusedTextures.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/scatter/ScatterSelection.h"
@@ -170,7 +173,9 @@ void ModelMirror::Handle(Message& message) {
 
 void ModelMirror::Update() {
   CatchUp();
-  materials_.ReloadMaterials();
+  if (world::TakeRequest<ImagesMerged>(world_)) {
+    world::DisplayMissingImageFilesNotification(world_, world::GetMissingImageFiles(world_).size());
+  }
   scatters_.Update();
 }
 
@@ -206,7 +211,9 @@ void ModelMirror::FollowViewAndSun() {
 void ModelMirror::CatchUp() {
   FollowViewAndSun();
   geometry_.OnLayerVisibilityChanged(layers_.UpdateVisibility());
+  materials_.Update();
   geometry_.Rebuild();
+  environments_.UpdateSky();
   document_.EndHostEdits();
 }
 

@@ -2,6 +2,7 @@
 
 #include "world/Dirty.h"
 #include "world/Newest.h"
+#include "world/materials/UnusedTextures.h"
 
 namespace engine {
 
@@ -69,11 +70,15 @@ bool SceneSnapshot::Capture(world::World& world) {
     changed = true;
   };
 
-  capture(IsAnyDirty<world::ImageData>(world), [&] { CaptureTable(world, data_.images); });
-  capture(IsAnyDirty<world::Texture>(world), [&] { CaptureTable(world, data_.textures); });
-  capture(IsAnyDirty<world::Material>(world), [&] { CaptureTable(world, data_.materials); });
+  // A notice has to go even if a dirty entity would do, hence no short cuts.
+  const bool some_deleted = world.ctx().erase<world::MaterialDeleted>();
+  capture(some_deleted || IsAnyDirty<world::ImageData>(world),
+          [&] { CaptureTable(world, data_.images, some_deleted); });
+  capture(some_deleted || IsAnyDirty<world::Texture>(world),
+          [&] { CaptureTable(world, data_.textures, some_deleted); });
+  capture(some_deleted || IsAnyDirty<world::Material>(world),
+          [&] { CaptureTable(world, data_.materials, some_deleted); });
 
-  // A notice has to go even if a dirty entity would do, hence no short cut.
   const bool meshes_deleted = world.ctx().erase<world::MeshDeleted>();
   capture(meshes_deleted || IsAnyDirty<world::Mesh>(world), [&] { CaptureTable(world, data_.meshes, meshes_deleted); });
   const bool objects_deleted = world.ctx().erase<world::ObjectDeleted>();

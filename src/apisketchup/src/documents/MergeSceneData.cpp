@@ -4,10 +4,13 @@
 
 #include <unordered_map>
 
-#include "materials/RenderMaterial.h"
-#include "world/CopyEntity.h"
+#include "geometry/InstanceLights.h"
+#include "materials/CopyMaterial.h"
+#include "sky/SketchUpEnvironmentManager.h"
+#include "sky/SketchUpShadowsManager.h"
 #include "world/Newest.h"
 #include "world/images/ImageCache.h"
+#include "world/images/ImageData.h"
 #include "world/images/ImagePaths.h"
 #include "world/images/LoadImages.h"
 #include "world/images/MissingImages.h"
@@ -20,6 +23,8 @@
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
 #include "world/scene/Light.h"
+#include "world/sketchup/SketchUpLights.h"
+#include "world/sketchup/SketchUpMaterial.h"
 #include "world/sketchup/SketchUpModel.h"
 #include "world/sketchup/SketchUpShadows.h"
 
@@ -39,16 +44,6 @@ void MergeSettings(const Settings* stored, world::World& destination) {
   if (stored && entity) Replace(*entity, *stored);
 }
 
-// Textures and images are shared, so they may be there already; then this returns nothing.
-template <class Component>
-std::optional<world::Entity> CopyDependency(const world::World& source, util::UUID id, world::World& destination) {
-  const auto stored = source.GetByUUID(id);
-  if (!stored || !stored->Has<Component>() || destination.HasEntityUUID(id)) return std::nullopt;
-  const world::Entity copy = world::CopyEntity<Component>(destination, *stored);
-  copy.MarkDirty();
-  return copy;
-}
-
 void MergeRenderSettings(const world::World& source, world::World& destination) {
   MergeSettings(world::FindNewest<world::Camera>(source), destination);
   MergeSettings(world::FindNewest<world::RenderMethodData>(source), destination);
@@ -60,20 +55,19 @@ void MergeRenderSettings(const world::World& source, world::World& destination) 
   const auto* auto_exposure = world::FindNewest<world::AutoExposureData>(source);
   MergeSettings(auto_exposure ? auto_exposure : &off, destination);
 
-  const auto* environment = world::FindNewest<world::EnvironmentData>(source);
-  MergeSettings(environment, destination);
-  if (const auto* texture = environment ? std::get_if<world::TextureEnvironment>(&environment->data) : nullptr) {
-    CopyDependency<world::ImageData>(source, texture->image_id, destination);
-  }
+  MergeSettings(world::FindNewest<world::EnvironmentData>(source), destination);
 }
 
-// The image cache can't tell apart the textures of two materials whose files had the same name.
-void UsePixelsOf(const world::SketchUpMaterial& material, world::ImageData& image) {
-  for (const world::SketchUpTexture* texture : GetTextures(material)) {
-    if (!texture->image || texture->path != image.GetCacheKey()) continue;
-    image.image = texture->image;
-    return;
-  }
+void MergeSky(const world::World& source, world::World& destination) {
+  const auto* stored = world::FindNewest<world::EnvironmentData>(source);
+  const auto* texture = stored ? std::get_if<world::TextureEnvironment>(&stored->data) : nullptr;
+  const auto environment = world::FindNewestEntity<world::EnvironmentData>(destination);
+  if (!texture || !environment) return;
+  CopyDependency<world::ImageData>(source, texture->image_id, destination);
+
+  auto& sky = environment->EmplaceOrReplace<StoredSky>(texture->image_id);
+  const entt::entity sun = source.view<const world::Light, const world::SketchUpEnvironmentLinkedSun>().front();
+  if (sun != entt::null) sky.sun = source.get<world::Light>(sun);
 }
 
 void MergeMaterials(const world::World& source, world::World& destination) {
@@ -82,41 +76,21 @@ void MergeMaterials(const world::World& source, world::World& destination) {
   for (const auto& [entity, id, material] : source.view<const Id, const world::Material>().each()) {
     if (id.IsValid()) stored[id] = &material;
   }
-
-  for (const auto& [entity, id, of_host] : destination.view<Id, world::SketchUpMaterial>().each()) {
-    const auto match = stored.find(id);
-    if (match == stored.end()) continue;
-    const world::Entity material = destination.GetEntity(entity);
-    Replace(material, *match->second);
-
-    const world::EntityDependencies dependencies = world::GetMaterialDependencies(source, material);
-    for (const util::UUID texture_id : dependencies.texture_ids) {
-      CopyDependency<world::Texture>(source, texture_id, destination);
-    }
-    for (const util::UUID image_id : dependencies.image_ids) {
-      const auto image = CopyDependency<world::ImageData>(source, image_id, destination);
-      if (image) UsePixelsOf(of_host, image->Get<world::ImageData>());
-    }
+  for (const auto entity : destination.view<Id, world::SketchUpMaterial>()) {
+    const auto match = stored.find(destination.get<Id>(entity));
+    if (match != stored.end()) CopyMaterial(source, *match->second, destination, destination.GetEntity(entity));
   }
 }
 
-// The copies of one light share an id. One that is on speaks for them: the others were only hidden.
+// The copies of one light share an id. One that is on speaks for them: older documents don't tell the hidden ones.
 template <class Id>
-std::unordered_map<Id, const world::Light*> IndexLights(const world::World& source) {
-  std::unordered_map<Id, const world::Light*> lights;
+std::unordered_map<Id, world::ConstEntity> IndexLights(const world::World& source) {
+  std::unordered_map<Id, world::ConstEntity> lights;
   for (const auto& [entity, id, light] : source.view<const Id, const world::Light>().each()) {
-    if (id.IsValid() && (light.enabled || !lights.contains(id))) lights[id] = &light;
+    const world::ConstEntity stored = source.GetEntity(entity);
+    if (id.IsValid() && (IsSwitchedOn(stored) || !lights.contains(id))) lights.insert_or_assign(id, stored);
   }
   return lights;
-}
-
-// The stored light, except for what the host's model has to say about it now.
-world::Light Reattach(world::Light stored, const world::Light& placed) {
-  stored.enabled &= placed.enabled;
-  auto* area = std::get_if<world::AreaLight>(&stored.data);
-  const auto* placed_area = std::get_if<world::AreaLight>(&placed.data);
-  if (area && placed_area) area->size = placed_area->size;
-  return stored;
 }
 
 void MergeLights(const world::World& source, world::World& destination) {
@@ -124,15 +98,20 @@ void MergeLights(const world::World& source, world::World& destination) {
   using InstanceId = world::SketchUpComponentInstanceId;
   const auto by_persistent_id = IndexLights<PersistentId>(source);
   const auto by_instance_id = IndexLights<InstanceId>(source);  // older documents name lights this way
+  const auto take = [](world::Entity light, world::ConstEntity stored) {
+    TakeSettings(light, stored.Get<world::Light>(), IsSwitchedOn(stored));
+  };
 
   std::size_t unmatched = 0;
-  for (const auto& [entity, persistent_id, instance_id, light] :
+  for (const auto& [entity, persistent_id, instance_id, data] :
        destination.view<PersistentId, InstanceId, world::Light>().each()) {
+    const world::Entity light = destination.GetEntity(entity);
     if (const auto match = by_persistent_id.find(persistent_id); match != by_persistent_id.end()) {
-      Replace(destination.GetEntity(entity), Reattach(*match->second, light));
+      take(light, match->second);
     } else if (const auto older = by_instance_id.find(instance_id); older != by_instance_id.end()) {
-      Replace(destination.GetEntity(entity), Reattach(*older->second, light));
+      take(light, older->second);
     } else {
+      light.GetOrEmplace<NewLight>();
       ++unmatched;
     }
   }
@@ -142,11 +121,12 @@ void MergeLights(const world::World& source, world::World& destination) {
 void MergeSun(const world::World& source, world::World& destination) {
   const entt::entity stored = source.view<const world::Light, const world::SketchUpSun>().front();
   const entt::entity live = destination.view<world::Light, world::SketchUpSun>().front();
-  if (stored != entt::null && live != entt::null) {
-    Replace(destination.GetEntity(live), source.get<world::Light>(stored));
-  } else if (stored != entt::null) {
-    // It shines once the host's shadow settings have given it a place.
-    world::CopyEntity<world::Light, world::SketchUpSun>(destination, source.GetEntity(stored)).MarkDirty();
+  const auto* settings = stored != entt::null ? &source.get<world::Light>(stored) : nullptr;
+  if (const auto* former = world::FindNewest<world::FormerSketchUpSun>(source)) settings = &former->light;
+  if (settings && live != entt::null) {
+    Replace(destination.GetEntity(live), *settings);
+  } else if (settings) {
+    KeepForNextSun(destination, *settings);
   }
   if (const auto* shadows = source.ctx().find<world::SketchUpShadows>()) {
     destination.ctx().emplace<world::SketchUpShadows>() = *shadows;
@@ -167,7 +147,7 @@ void LoadMergedImages(world::World& world) {
   world::UseAvailableImagesForAbsentFiles(world);
   world::DeleteUnusedTexturesAndImages(world);
   world::LoadImages(world, world::GetImageCache(world));
-  world::DisplayMissingImageFilesNotification(world, world::GetMissingImageFiles(world).size());
+  world.ctx().emplace<ImagesMerged>();
 }
 
 }  // namespace
@@ -176,6 +156,7 @@ void MergeSceneData(const world::World& source, world::World& destination) {
   spdlog::debug("Copying entities from source data [{}] to destination data [{}]...", fmt::ptr(&source),
                 fmt::ptr(&destination));
   MergeRenderSettings(source, destination);
+  MergeSky(source, destination);
   MergeMaterials(source, destination);
   MergeLights(source, destination);
   MergeSun(source, destination);

@@ -3,10 +3,18 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <set>
 #include <span>
+#include <utility>
+#include <variant>
 
+#include "imaging/ImageCache.h"
+#include "materials/CopyMaterial.h"
 #include "materials/RenderMaterial.h"
-#include "world/World.h"
+#include "util/LowerCase.h"
+#include "world/images/ImageCache.h"
+#include "world/images/LoadImages.h"
+#include "world/materials/UnusedTextures.h"
 
 namespace su {
 namespace {
@@ -36,10 +44,11 @@ void SketchUpMaterialManager::AddMaterial(const world::SketchUpMaterial& materia
     return;
   }
 
-  const world::Entity entity = world::CreateMaterialEntity(world_, material.name, MakeRenderMaterial(world_, material));
+  const world::Entity entity = world::CreateMaterialEntity(world_, material.name, {});
   entity.Emplace<world::SketchUpMaterial>(material);
   entity.Emplace<world::SketchUpMaterialId>(material.id);
   entity.Emplace<world::SketchUpPersistentMaterialId>(material.persistent_id);
+  if (!Restore(entity)) entity.Emplace<world::ReloadSketchUpMaterial>();
   materials_.insert_or_assign(material.id, entity.Get<util::UUID>());
   world_.ctx().emplace<world::SketchUpMaterialsChanged>();
 }
@@ -49,6 +58,10 @@ bool SketchUpMaterialManager::UpdateMaterial(const world::SketchUpMaterial& mate
   const auto entity = FindMaterial(material.id);
   if (!entity) return false;
   RefreshImages(*entity, material);
+  if (entity->Has<world::ReloadSketchUpMaterial>()) {
+    entity->Get<world::EntityName>().name = material.name;
+    entity->Get<world::SortKey>().text = util::ToLowerCase(material.name);
+  }
   const bool is_resized = entity->Get<world::SketchUpMaterial>().texture.scale != material.texture.scale;
   if (is_resized) entity->MarkDirty();
   entity->Get<world::SketchUpMaterial>() = material;
@@ -58,9 +71,12 @@ bool SketchUpMaterialManager::UpdateMaterial(const world::SketchUpMaterial& mate
 
 void SketchUpMaterialManager::DeleteMaterial(world::SketchUpMaterialId id) {
   spdlog::debug("Delete material with id {}", id);
-  const auto removed = materials_.extract(id);
-  if (!removed) return;
-  world_.DeleteEntityByUUID(removed.mapped());
+  const auto entity = FindMaterial(id);
+  if (!entity) return;
+  KeepForUndo(*entity);
+  Abandon(*entity);
+  world_.DeleteEntity(*entity);
+  materials_.erase(id);
   world_.ctx().emplace<world::SketchUpMaterialsChanged>();
 }
 
@@ -69,18 +85,22 @@ void SketchUpMaterialManager::SelectMaterial(world::SketchUpMaterialId id) {
   if (const auto entity = FindMaterial(id)) world::SelectMaterial(world_, entity->Get<util::UUID>());
 }
 
-void SketchUpMaterialManager::ReloadMaterials() {
+void SketchUpMaterialManager::Update() {
   for (const auto id : world_.view<world::ReloadSketchUpMaterial, world::Material, world::SketchUpMaterial>()) {
     const world::Entity entity = world_.GetEntity(id);
+    Abandon(entity);
     entity.Remove<world::ReloadSketchUpMaterial>();
     entity.Get<world::Material>() = MakeRenderMaterial(world_, entity.Get<world::SketchUpMaterial>());
     entity.MarkDirty();
   }
+  DeleteAbandoned();
 }
 
 void SketchUpMaterialManager::Clear() {
   for (const auto id : world_.view<world::Material>()) world_.DeleteEntity(world_.GetEntity(id));
   materials_.clear();
+  deleted_ = {};
+  abandoned_.clear();
 }
 
 std::optional<world::Entity> SketchUpMaterialManager::FindMaterial(world::SketchUpMaterialId id) const {
@@ -112,6 +132,55 @@ void SketchUpMaterialManager::RefreshImages(world::Entity entity, const world::S
     image_entity->MarkDirty();
     entity.MarkDirty();
   }
+}
+
+void SketchUpMaterialManager::KeepForUndo(world::Entity entity) {
+  if (entity.Has<world::ReloadSketchUpMaterial>()) return;  // nobody has seen it yet
+  // Textures can be shared: the last material that goes knows best how they are.
+  const world::EntityDependencies dependencies = world::GetMaterialDependencies(world_, entity);
+  for (const util::UUID id : dependencies.texture_ids) {
+    deleted_.DeleteEntityByUUID(id);
+    CopyDependency<world::Texture>(world_, id, deleted_);
+  }
+  for (const util::UUID id : dependencies.image_ids) {
+    deleted_.DeleteEntityByUUID(id);
+    if (const auto image = CopyDependency<world::ImageData>(world_, id, deleted_))
+      image->Get<world::ImageData>().image = {};
+  }
+  world::CopyEntity<world::Material, world::SketchUpPersistentMaterialId>(deleted_, entity);
+}
+
+// False when the material isn't one that was deleted.
+bool SketchUpMaterialManager::Restore(world::Entity entity) {
+  using Id = world::SketchUpPersistentMaterialId;
+  for (const auto& [id, persistent_id, material] : deleted_.view<Id, world::Material>().each()) {
+    if (persistent_id != entity.Get<Id>() || !persistent_id.IsValid()) continue;
+    CopyMaterial(deleted_, material, world_, entity);
+    world::LoadImages(world_, world::GetImageCache(world_));
+    deleted_.DeleteEntity(deleted_.GetEntity(id));
+    return true;
+  }
+  return false;
+}
+
+void SketchUpMaterialManager::Abandon(world::Entity entity) {
+  const world::EntityDependencies dependencies = world::GetMaterialDependencies(world_, entity);
+  abandoned_.insert(abandoned_.end(), dependencies.texture_ids.begin(), dependencies.texture_ids.end());
+  abandoned_.insert(abandoned_.end(), dependencies.image_ids.begin(), dependencies.image_ids.end());
+}
+
+void SketchUpMaterialManager::DeleteAbandoned() {
+  if (abandoned_.empty()) return;
+  std::set<util::Path> cached;
+  for (const util::UUID id : abandoned_) {
+    const auto entity = world_.GetByUUID(id);
+    if (const auto* image = entity ? entity->TryGet<world::ImageData>() : nullptr) cached.insert(image->GetCacheKey());
+  }
+  world::DeleteUnusedTexturesAndImages(world_, std::exchange(abandoned_, {}));
+
+  // The host sends its pixels again with the material, and a file can be read again.
+  for (const auto& [id, image] : world_.view<world::ImageData>().each()) cached.erase(image.GetCacheKey());
+  for (const util::Path& key : cached) world::GetImageCache(world_)->Put(key, std::monostate());
 }
 
 }  // namespace su

@@ -29,6 +29,27 @@ imaging::ImageVariant LoadImage(const world::World& world, const util::Path& pat
   return imaging::ImageLoader(cache).LoadFromCacheOrDisk(path);
 }
 
+bool HasPixels(const imaging::ImageVariant& image) { return !std::holds_alternative<std::monostate>(image); }
+
+world::Light MakeLinkedSun() { return MakeSunLight("SketchUp Environment Sun", kLinkedSunTemperatureK); }
+
+// The sky as the document had it, unless somebody has chosen another one since.
+std::optional<world::Entity> FindStoredSky(world::World& world) {
+  const auto entity = world::FindNewestEntity<StoredSky>(world);
+  if (!entity) return std::nullopt;
+  const auto* texture = std::get_if<world::TextureEnvironment>(&entity->Get<world::EnvironmentData>().data);
+  if (texture && texture->image_id == entity->Get<StoredSky>().image_id && world.HasEntityUUID(texture->image_id)) {
+    return entity;
+  }
+  entity->Remove<StoredSky>();
+  return std::nullopt;
+}
+
+bool LookAlike(const Environment& a, const Environment& b) {
+  return a.id == b.id && a.image_path == b.image_path && a.rotation == b.rotation &&
+         a.skydome_exposure == b.skydome_exposure && a.linked_sun == b.linked_sun && a.sun_direction == b.sun_direction;
+}
+
 }  // namespace
 
 world::Entity GetRenderEnvironment(world::World& world) {
@@ -50,7 +71,7 @@ void SketchUpEnvironmentManager::AddEnvironment(const Environment& environment) 
 
 void SketchUpEnvironmentManager::UpdateEnvironment(const Environment& environment) {
   spdlog::debug("SketchUpEnvironmentManager::UpdateEnvironment() id={} name={}", environment.id, environment.name);
-  if (Store(environment).Has<world::SketchUpCurrentEnvironment>()) ApplyIfTracked();
+  is_sky_behind_ |= Store(environment).Has<world::SketchUpCurrentEnvironment>();
 }
 
 void SketchUpEnvironmentManager::RemoveEnvironment(world::SketchUpEnvironmentId id) {
@@ -64,19 +85,19 @@ void SketchUpEnvironmentManager::SetCurrentEnvironment(const Environment& enviro
   spdlog::debug("Setting current environment id={} name={}", environment.id, environment.name);
   world_.clear<world::SketchUpCurrentEnvironment>();
   Store(environment).Emplace<world::SketchUpCurrentEnvironment>();
-  ApplyIfTracked();
+  is_sky_behind_ = true;
 }
 
 void SketchUpEnvironmentManager::ClearCurrentEnvironment() {
   spdlog::debug("Clearing current environment.");
   world_.clear<world::SketchUpCurrentEnvironment>();
-  ApplyIfTracked();
+  is_sky_behind_ = true;
 }
 
 void SketchUpEnvironmentManager::SetEnvironmentTracking(bool enabled) {
   spdlog::debug("SketchUpEnvironmentManager::SetEnvironmentTracking({})", enabled);
   world_.ctx().get<world::SketchUpEnvironmentTracking>().enabled = enabled;
-  ApplyIfTracked();
+  is_sky_behind_ = true;
 }
 
 void SketchUpEnvironmentManager::SetNishitaSunTracking(bool enabled) {
@@ -97,6 +118,8 @@ void SketchUpEnvironmentManager::UpdateNishitaSunFromShadows() {
 void SketchUpEnvironmentManager::Clear() {
   spdlog::debug("SketchUpEnvironmentManager::Clear()");
   for (const auto& [id, entity] : std::exchange(environments_, {})) world_.DeleteEntity(entity);
+  world_.clear<StoredSky>();
+  is_sky_behind_ = false;
 }
 
 world::Entity SketchUpEnvironmentManager::Store(const Environment& environment) {
@@ -107,13 +130,57 @@ world::Entity SketchUpEnvironmentManager::Store(const Environment& environment) 
   return entity;
 }
 
-void SketchUpEnvironmentManager::ApplyIfTracked() {
+void SketchUpEnvironmentManager::UpdateSky() {
+  RestoreStoredSky();
+  if (!std::exchange(is_sky_behind_, false)) return;
   if (!world_.ctx().get<world::SketchUpEnvironmentTracking>().enabled) return;
-  if (const auto current = world::FindNewestEntity<world::SketchUpCurrentEnvironment>(world_)) {
-    ApplySketchUpEnvironment(current->Get<Environment>());
-  } else {
-    ApplyDefaultEnvironment();
+  const auto current = world::FindNewestEntity<world::SketchUpCurrentEnvironment>(world_);
+  if (!current) return ApplyDefaultEnvironment();
+  if (!ShowsStoredSkyOf(current->Get<Environment>())) ApplySketchUpEnvironment(current->Get<Environment>());
+}
+
+// The host writes its pictures anew for each home folder and each run. The stored sky takes the present one and gets
+// its sun back; turn and power are as the user left them.
+void SketchUpEnvironmentManager::RestoreStoredSky() {
+  const auto sky = FindStoredSky(world_);
+  if (!sky || sky->Get<StoredSky>().environment) return;
+  auto& [image_id, sun, found] = sky->Get<StoredSky>();
+  const world::Entity image = *world_.GetByUUID(image_id);
+  const util::Path name = image.Get<world::ImageData>().GetCacheKey().GetFileName();
+  for (const auto& [id, entity] : environments_) {
+    const auto& environment = entity.Get<Environment>();
+    const util::Path& path = environment.image_path;
+    if (path.IsEmpty() || path.GetFileName() != name) continue;
+    auto pixels = LoadImage(world_, path);
+    if (!HasPixels(pixels)) continue;
+
+    image.Get<world::ImageData>() = {std::move(pixels), world::DiskImageRef{path, path}, std::nullopt};
+    image.MarkDirty();
+    sky->MarkDirty();
+    ApplyLinkedSun(environment, sun.value_or(MakeLinkedSun()));
+    found = environment;
+    return;
   }
+}
+
+// Then nothing but the picture may be out of date. What the host changes later counts again.
+bool SketchUpEnvironmentManager::ShowsStoredSkyOf(const Environment& environment) {
+  const auto sky = FindStoredSky(world_);
+  if (!sky) return false;
+  const auto& [image_id, sun, found] = sky->Get<StoredSky>();
+  if (!found || !LookAlike(*found, environment)) {
+    sky->Remove<StoredSky>();
+    return false;
+  }
+
+  const world::Entity image = *world_.GetByUUID(image_id);
+  auto pixels = LoadImage(world_, environment.image_path);
+  if (HasPixels(pixels) && pixels != image.Get<world::ImageData>().image) {
+    image.Get<world::ImageData>().image = std::move(pixels);
+    image.MarkDirty();
+    sky->MarkDirty();
+  }
+  return true;
 }
 
 void SketchUpEnvironmentManager::ApplySketchUpEnvironment(const Environment& environment) {
@@ -121,7 +188,7 @@ void SketchUpEnvironmentManager::ApplySketchUpEnvironment(const Environment& env
   const util::Path& path = environment.image_path;
   if (path.IsEmpty()) return spdlog::warn("SketchUp environment has no image path, cannot apply");
   world::ImageData image{LoadImage(world_, path), world::DiskImageRef{path, path}, std::nullopt};
-  if (std::holds_alternative<std::monostate>(image.image)) {
+  if (!HasPixels(image.image)) {
     return spdlog::warn("Failed to load HDRI image from path: {}, cannot apply environment", path);
   }
 
@@ -134,12 +201,12 @@ void SketchUpEnvironmentManager::ApplySketchUpEnvironment(const Environment& env
   entity.Get<world::EnvironmentData>() = {.type = world::EnvironmentType::kTexture, .data = texture};
   entity.MarkDirty();
 
-  ApplyLinkedSun(environment);
+  ApplyLinkedSun(environment, MakeLinkedSun());
   spdlog::debug("Applied SketchUp environment: name={} path={} rotation={} power={} linked_sun={}", environment.name,
                 path, environment.rotation, environment.skydome_exposure, environment.linked_sun);
 }
 
-void SketchUpEnvironmentManager::ApplyLinkedSun(const Environment& environment) {
+void SketchUpEnvironmentManager::ApplyLinkedSun(const Environment& environment, const world::Light& light) {
   spdlog::debug("SketchUpEnvironmentManager::ApplyLinkedSunLight()");
   const auto sun = world::FindNewestEntity<world::SketchUpEnvironmentLinkedSun>(world_);
   if (!environment.linked_sun) {
@@ -147,7 +214,6 @@ void SketchUpEnvironmentManager::ApplyLinkedSun(const Environment& environment) 
     return world::DeleteSketchUpLinkedSun(world_);
   }
 
-  const world::Light light = MakeSunLight("SketchUp Environment Sun", kLinkedSunTemperatureK);
   const world::LightToWorld light_to_world = GetSunTransform(environment.sun_direction);
   if (sun) {
     sun->EmplaceOrReplace<world::Light>(light);

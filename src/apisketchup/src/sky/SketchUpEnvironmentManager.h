@@ -1,11 +1,21 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
 #include "world/Entity.h"
+#include "world/scene/Light.h"
 #include "world/sketchup/SketchUpEnvironment.h"
 
 namespace su {
+
+// Component of the render's environment: its picture came from the scene document, and the host may have written it for
+// one of its own environments.
+struct StoredSky {
+  util::UUID image_id;
+  std::optional<world::Light> sun;                        // beside it in the document
+  std::optional<world::SketchUpEnvironment> environment;  // the host's, as it was when the two were brought together
+};
 
 // Mirrors the host's environments. While they are tracked, the current one takes the place of the render's; apart from
 // that, the sun of a procedural sky can track the host's.
@@ -21,18 +31,22 @@ class SketchUpEnvironmentManager {
   void SetEnvironmentTracking(bool enabled);
   void SetNishitaSunTracking(bool enabled);
   void UpdateNishitaSunFromShadows();
+  // Brings the render's environment in line with the messages so far.
+  void UpdateSky();
   // The render's environment and the two switches stay.
   void Clear();
 
  private:
   world::Entity Store(const world::SketchUpEnvironment& environment);
-  void ApplyIfTracked();
+  void RestoreStoredSky();
+  bool ShowsStoredSkyOf(const world::SketchUpEnvironment& environment);
   void ApplySketchUpEnvironment(const world::SketchUpEnvironment& environment);
-  void ApplyLinkedSun(const world::SketchUpEnvironment& environment);
+  void ApplyLinkedSun(const world::SketchUpEnvironment& environment, const world::Light& light);
   void ApplyDefaultEnvironment();
 
   world::World& world_;
   std::unordered_map<world::SketchUpEnvironmentId, world::Entity> environments_;
+  bool is_sky_behind_ = false;
 };
 
 // The entity of the render's environment; a default one is made if there is none.

@@ -5,14 +5,31 @@
 #include <utility>
 
 #include "sky/SunLight.h"
-#include "world/World.h"
+#include "world/Newest.h"
+#include "world/sketchup/SketchUpLights.h"
 
 namespace su {
 namespace {
 
 constexpr float kSunTemperatureK = 5800.0f;
 
+void ForgetFormerSun(world::World& world) {
+  for (const auto id : world.view<world::FormerSketchUpSun>()) world.DeleteEntity(world.GetEntity(id));
+}
+
+world::Light MakeNextSun(world::World& world) {
+  const auto* former = world::FindNewest<world::FormerSketchUpSun>(world);
+  const world::Light light = former ? former->light : MakeSunLight("SketchUp Sun", kSunTemperatureK);
+  ForgetFormerSun(world);
+  return light;
+}
+
 }  // namespace
+
+void KeepForNextSun(world::World& world, const world::Light& light) {
+  ForgetFormerSun(world);
+  world.CreateEntity(light.name).Emplace<world::FormerSketchUpSun>(light);
+}
 
 SketchUpShadowsManager::SketchUpShadowsManager(world::World& world) : world_(world) {
   world.ctx().emplace<world::SketchUpShadows>();
@@ -29,6 +46,7 @@ void SketchUpShadowsManager::UpdateShadows(const world::SketchUpShadows& shadows
 
 void SketchUpShadowsManager::Clear() {
   DeleteShadowLight();
+  ForgetFormerSun(world_);
   GetShadows() = {};
   is_sun_behind_ = was_switched_off_ = false;
 }
@@ -41,7 +59,7 @@ void SketchUpShadowsManager::UpdateShadowLight() {
   const world::LightToWorld light_to_world = GetSunTransform(world::GetSunDirection(GetShadows()));
   const auto suns = world_.view<world::Light, world::SketchUpSun>();
   if (suns.empty()) {
-    const world::Light light = MakeSunLight("SketchUp Sun", kSunTemperatureK);
+    const world::Light light = MakeNextSun(world_);
     world::CreateLightEntity(world_, light.name, light, light_to_world.transform).Emplace<world::SketchUpSun>();
     return;
   }
@@ -53,7 +71,8 @@ void SketchUpShadowsManager::UpdateShadowLight() {
 }
 
 void SketchUpShadowsManager::DeleteShadowLight() {
-  for (const auto id : world_.view<world::Light, world::SketchUpSun>()) {
+  for (const auto& [id, light] : world_.view<world::Light, world::SketchUpSun>().each()) {
+    KeepForNextSun(world_, light);
     world::DeleteLightEntity(world_, world_.GetEntity(id));
   }
 }

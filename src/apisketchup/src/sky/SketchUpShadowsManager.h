@@ -1,9 +1,13 @@
 #pragma once
 
 #include "world/Forward.h"
+#include "world/scene/Light.h"
 #include "world/sketchup/SketchUpShadows.h"
 
 namespace su {
+
+// The next light of the host's sun begins with these settings.
+void KeepForNextSun(world::World& world, const world::Light& light);
 
 // Keeps the host's shadow settings, and when asked to, a light that stands for its sun while shadows are on.
 class SketchUpShadowsManager {

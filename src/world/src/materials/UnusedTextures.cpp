@@ -11,27 +11,34 @@
 namespace world {
 namespace {
 
-template <class Component>
-void DeleteAllBut(World& world, const std::unordered_set<util::UUID>& used) {
-  for (const auto id : world.view<Component>()) {
-    if (!used.contains(world.get<util::UUID>(id))) world.DeleteEntity(world.GetEntity(id));
+std::unordered_set<util::UUID> FindUsed(const World& world) {
+  std::unordered_set<util::UUID> used;
+  for (const auto id : world.view<const Material>()) {
+    const EntityDependencies dependencies = GetMaterialDependencies(world, world.GetEntity(id));
+    used.insert(dependencies.texture_ids.begin(), dependencies.texture_ids.end());
+    used.insert(dependencies.image_ids.begin(), dependencies.image_ids.end());
   }
+  for (const auto id : world.view<const EnvironmentData>())
+    used.insert(GetEnvironmentDependencies(world, world.GetEntity(id)));
+  return used;
 }
 
 }  // namespace
 
 void DeleteUnusedTexturesAndImages(World& world) {
-  std::unordered_set<util::UUID> used;
-  for (const auto id : world.view<Material>()) {
-    const EntityDependencies dependencies = GetMaterialDependencies(world, world.GetEntity(id));
-    used.insert(dependencies.texture_ids.begin(), dependencies.texture_ids.end());
-    used.insert(dependencies.image_ids.begin(), dependencies.image_ids.end());
-  }
-  for (const auto id : world.view<EnvironmentData>())
-    used.insert(GetEnvironmentDependencies(world, world.GetEntity(id)));
+  std::vector<util::UUID> all;
+  for (const auto id : world.view<Texture>()) all.push_back(world.get<util::UUID>(id));
+  for (const auto id : world.view<ImageData>()) all.push_back(world.get<util::UUID>(id));
+  DeleteUnusedTexturesAndImages(world, all);
+}
 
-  DeleteAllBut<Texture>(world, used);
-  DeleteAllBut<ImageData>(world, used);
+void DeleteUnusedTexturesAndImages(World& world, const std::vector<util::UUID>& candidates) {
+  const std::unordered_set<util::UUID> used = FindUsed(world);
+  for (const util::UUID id : candidates) {
+    if (used.contains(id) || !world.HasEntityUUID(id)) continue;
+    world.DeleteEntityByUUID(id);
+    world.ctx().emplace<MaterialDeleted>();
+  }
 }
 
 }  // namespace world

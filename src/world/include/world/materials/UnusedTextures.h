@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "util/UUID.h"
 #include "world/Forward.h"
 
 namespace world {
@@ -7,5 +10,10 @@ namespace world {
 // Deletes the textures and images that no material and no environment is made of. Editing leaves them behind, and a
 // scene document holds all that there are.
 void DeleteUnusedTexturesAndImages(World& world);
+// Looks at some of them only.
+void DeleteUnusedTexturesAndImages(World& world, const std::vector<util::UUID>& candidates);
+
+// Notice in the context: textures or images were deleted, mostly with their material.
+struct MaterialDeleted {};
 
 }  // namespace world
