@@ -442,6 +442,7 @@ TEST_F(Document, TheNextModelStartsClean) {
   EXPECT_THAT(Drawn(), ElementsAre(2));
   EXPECT_EQ(Newest<world::ToneMappingData>().exposure, 0.0f);
   EXPECT_TRUE(Newest<world::EnvironmentData>().transparent);
+  EXPECT_TRUE(world.ctx().contains<world::ResumeRenderingRequest>()) << "a pause would hide the model";
 }
 
 TEST_F(Document, ARejectedOneStaysUntilTheUserSetsSomethingUp) {

@@ -119,7 +119,9 @@ TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
   EXPECT_EQ(roughness->channel, world::Channel::kGreen);
   EXPECT_FLOAT_EQ(roughness->multiplier, 0.4f);
   EXPECT_EQ(roughness->color_space, world::ColorSpace::kLinear);
-  EXPECT_NE(world_.GetByUUID(metallic->image_id)->Get<world::ImageData>().image.index(), 0u);
+  const auto& embedded = world_.GetByUUID(metallic->image_id)->Get<world::ImageData>();
+  EXPECT_NE(embedded.image.index(), 0u);
+  EXPECT_EQ(embedded.GetCacheKey().GetFileName(), "Paint.png") << "the file gives it no name, so it has its material's";
 
   // A missing file keeps its place, so that it can be found later.
   const auto* color = FindTexture<world::ImageTexture>(world_, GetMaterial().color_id);

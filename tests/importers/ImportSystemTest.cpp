@@ -72,6 +72,7 @@ TEST_F(SceneImport, AddsTheSceneToWhatIsThere) {
   EXPECT_EQ(Count<world::SortKey>(world_), 1);  // or the editor can't list the materials by name
   EXPECT_TRUE(old.Has<world::Dirty>());
   EXPECT_TRUE(world_.ctx().contains<world::StartRenderingRequest>());
+  EXPECT_TRUE(world_.ctx().contains<world::ResumeRenderingRequest>());
   EXPECT_THAT(GetMessages(), testing::IsEmpty());
 }
 
@@ -106,6 +107,7 @@ TEST_F(SceneImport, LetsASecondRequestWait) {
   RunUntilIdle();
 
   EXPECT_EQ(Count<world::Mesh>(world_), 2);
+  EXPECT_THAT(GetMessages(), testing::ElementsAre("Added to the open scene."));
 }
 
 TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
@@ -115,11 +117,13 @@ TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
       {folder_.Write("notes.txt", "hello"), "Failed to load scene 'notes.txt': Failed to create importer for scene"},
       {folder_.Write("b.obj", "v 0 0 0\nv 1 0 0\nl 1 2\n"),
        "Failed to load scene 'b.obj': the scene contains no geometry"},
+      {folder_.Write("c.glb", "no scene"), "Failed to load scene 'c.glb': the file is damaged"},
   };
   for (const auto& [path, message] : cases) {
     world_.ctx().emplace<world::SceneImportRequest>(path);
     RunUntilIdle();
     EXPECT_THAT(GetMessages(), testing::Contains(message));
+    EXPECT_TRUE(world_.ctx().contains<world::SceneImportFailed>());
   }
   EXPECT_EQ(Count<world::Mesh>(world_), 0);
   EXPECT_FALSE(world_.ctx().contains<world::StartRenderingRequest>());

@@ -218,18 +218,21 @@ TEST_F(SketchUpImport, WarnsOfAFileThatWasReadInPart) {
 TEST_F(SketchUpImport, RefusesAFileWithTheCauseAndLeavesTheWorldAlone) {
   w::Model doubling{.definitions = {{"0"}}, .root = {.instances = {{40}}}};
   for (int i = 0; i < 40; ++i) doubling.definitions.push_back({"", {}, {{i}, {i}}});
-  const std::pair<std::string, std::string> cases[] = {
-      {"text", "Not a valid SketchUp file (bad header magic) | stage=header"},
-      {w::Header(8),
+  struct Case {
+    std::string file, cause, log;
+  };
+  const Case cases[] = {
+      {"text", "this is not a SketchUp file", "Not a valid SketchUp file (bad header magic) | stage=header"},
+      {w::Header(8), "the file is damaged, or holds something that can't be read yet (its version is {8.0.1})",
        "legacy .skp parse failed | stage=legacy_walk: no CMaterial or CLayer class record found (file version "
        "{8.0.1})"},
-      {w::WriteSkp(doubling, 21),
+      {w::WriteSkp(doubling, 21), "The model places more than 10000000 objects",
        "The model places more than 10000000 objects | stage=build_scene (file version {21.0.1})"}};
 
-  for (const auto& [file, cause] : cases) {
+  for (const auto& [file, cause, log] : cases) {
     EXPECT_FALSE(Load(file));
     EXPECT_EQ(world_.ctx().get<ImportFailure>().cause, cause);
-    EXPECT_THAT(log_.Take(), HasSubstr("model.SKP': " + cause));
+    EXPECT_THAT(log_.Take(), HasSubstr("model.SKP': " + log));
     EXPECT_EQ(Count<util::UUID>(world_), 0);
   }
 }

@@ -7,6 +7,7 @@
 #include "world/rendering/AutoExposureData.h"
 #include "world/rendering/BloomGlareData.h"
 #include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderRequests.h"
 #include "world/rendering/ToneMappingData.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Object.h"
@@ -36,6 +37,7 @@ void StartNewModel(world::World& world, const std::string& path) {
   AbandonAnimation(world);
   world.ctx().emplace<world::SketchUpSelection>().instances.clear();
   world.ctx().emplace<world::ShowSplashScreen>();
+  world.ctx().emplace<world::ResumeRenderingRequest>();  // a pause was for the old model
 
   auto& model = world.ctx().emplace<world::SketchUpModel>();
   model.path = path;

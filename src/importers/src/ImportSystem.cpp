@@ -41,6 +41,7 @@ void CopyEntitiesWithAnyOf(const world::World& source, world::World& destination
 }
 
 void AddToScene(const world::World& imported, world::World& world) {
+  const bool was_empty = world.view<world::Object>().empty();
   CopyEntitiesWithAnyOf<world::Camera, world::EnvironmentData, world::Light, world::LightToWorld, world::Material,
                         world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
                         world::SortKey, world::Texture, world::ToneMappingData, world::AutoExposureData,
@@ -49,8 +50,10 @@ void AddToScene(const world::World& imported, world::World& world) {
   if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
     for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);
   }
+  if (!was_empty) world::DisplayNotification(world, {.message = "Added to the open scene.", .action = {}});
   world::DisplayMissingImageFilesNotification(world, world::GetMissingImageFiles(world).size());
   world.ctx().emplace<world::StartRenderingRequest>();
+  world.ctx().emplace<world::ResumeRenderingRequest>();  // whoever opens a scene wants to see it
   spdlog::info("Scene import completed successfully");
 }
 
@@ -65,7 +68,9 @@ void LoadScene(const util::Path& path, const std::shared_ptr<imaging::AggregateI
 
 void StartImport(const util::Path& path, world::World& world) {
   const std::string file_name = path.GetFileName().ToString();
+  world.ctx().erase<world::SceneImportFailed>();
   if (!path.ExistsAsFile()) {
+    world.ctx().emplace<world::SceneImportFailed>();
     world::DisplayErrorNotification(world, fmt::format("Failed to load scene: {}", file_name));
     return;
   }
@@ -74,6 +79,7 @@ void StartImport(const util::Path& path, world::World& world) {
   const auto scratch = std::make_shared<world::World>();
   const auto stop_display = [&world] { world.ctx().erase<world::DisplaySceneLoaderRequest>(); };
   const auto tell_failure = [&world, file_name](const std::string& error) {
+    world.ctx().emplace<world::SceneImportFailed>();
     world::DisplayErrorNotification(world, fmt::format("Failed to load scene '{}': {}", file_name, error));
   };
   world.ctx().emplace<world::DisplaySceneLoaderRequest>(path);

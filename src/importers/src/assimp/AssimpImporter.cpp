@@ -220,6 +220,8 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   const std::string error = importer.GetErrorString();
   const bool is_empty = scene ? scene->mNumMeshes == 0 : HasOnlyPointsAndLines(error);
   if (is_empty) return ReportFailure(path, "the scene contains no geometry", world);
+  // The extension has found the reader, so what isn't recognised is the content.
+  if (error.starts_with("No suitable reader")) return ReportFailure(path, "the file is damaged", world);
   if (!scene || !scene->mRootNode) return ReportFailure(path, error, world);
 
   AssimpImportContext context{

@@ -20,7 +20,8 @@ namespace {
 
 // An image file that lies inside of a scene file.
 struct EmbeddedFile {
-  std::string name;  // a digest of its content, so the same name means the same image
+  std::string digest;  // of its content
+  std::string name;    // for people
   std::string bytes;
 };
 
@@ -31,11 +32,28 @@ std::string GetSafeExtension(const aiTexture& texture) {
   return hint.empty() || !safe ? "png" : hint;
 }
 
-EmbeddedFile GetEmbeddedFile(const aiTexture& texture) {
+// The image has the name that the scene file gives it, or that of its material.
+std::string MakeFileName(const aiTexture& texture, const aiMaterial& material, const std::string& extension) {
+  constexpr std::size_t kLongest = 80;  // bytes; file systems take 255
+  std::string name = texture.mFilename.C_Str();
+  if (name.ends_with("." + extension)) name.resize(name.size() - extension.size() - 1);
+  if (name.empty()) name = material.GetName().C_Str();
+  if (name.size() > kLongest) {
+    std::size_t end = kLongest;
+    while (end > 0 && (name[end] & 0xC0) == 0x80) --end;  // no half character
+    name.resize(end);
+  }
+  for (char& c : name) {
+    if (c == '/' || c == '\\' || static_cast<unsigned char>(c) < ' ') c = '_';
+  }
+  return fmt::format("{}.{}", name.empty() ? "image" : name, extension);
+}
+
+EmbeddedFile GetEmbeddedFile(const aiTexture& texture, const aiMaterial& material) {
   if (texture.mHeight == 0) {
     std::string bytes(reinterpret_cast<const char*>(texture.pcData), texture.mWidth);
     const std::string digest = util::MD5Hash::CalculateHash(bytes.data(), bytes.size());
-    return {fmt::format("{}.{}", digest, GetSafeExtension(texture)), std::move(bytes)};
+    return {digest, MakeFileName(texture, material, GetSafeExtension(texture)), std::move(bytes)};
   }
 
   // Bare pixels become a file. Their top row comes first, which the encoder expects last.
@@ -51,10 +69,12 @@ EmbeddedFile GetEmbeddedFile(const aiTexture& texture) {
                      pixels.end() - (row + 1) * width);
   }
   const auto bytes = imaging::ImageOutput().EncodeRgba8(pixels, static_cast<int>(width), static_cast<int>(height), {});
-  return {digest + ".png", std::string(bytes.begin(), bytes.end())};
+  return {digest, MakeFileName(texture, material, "png"), std::string(bytes.begin(), bytes.end())};
 }
 
-std::optional<util::Path> Store(const EmbeddedFile& file, const util::Path& folder) {
+// Each content has a folder of its own, so that images of one name don't meet.
+std::optional<util::Path> Store(const EmbeddedFile& file, const util::Path& parent) {
+  const util::Path folder = parent / file.digest;
   if (!util::CreateDirectories(folder)) {
     spdlog::error("Failed to create directory '{}' for embedded textures", folder);
     return std::nullopt;
@@ -86,22 +106,24 @@ util::UUID LoadFromDisk(AssimpImportContext& context, const util::Path& file) {
   return CreateImage(context, file, world::ImageSource::kDisk, std::move(pixels));
 }
 
-std::optional<util::UUID> LoadEmbedded(AssimpImportContext& context, const aiTexture& texture) {
-  const EmbeddedFile file = GetEmbeddedFile(texture);
+std::optional<util::UUID> LoadEmbedded(AssimpImportContext& context, const aiTexture& texture,
+                                       const aiMaterial& material) {
+  const EmbeddedFile file = GetEmbeddedFile(texture, material);
   if (const auto path = Store(file, context.embedded_texture_dir)) return LoadFromDisk(context, *path);
 
   // Where no file can be written, the pixels live in memory alone.
   const std::span bytes(reinterpret_cast<const std::uint8_t*>(file.bytes.data()), file.bytes.size());
   imaging::ImageVariant pixels = imaging::ToImage(context.image_loader.LoadLdrFromMemory(bytes, file.name));
   if (std::holds_alternative<std::monostate>(pixels)) return std::nullopt;
-  return CreateImage(context, util::ToPath(file.name), world::ImageSource::kNone, std::move(pixels));
+  return CreateImage(context, util::ToPath(file.digest) / file.name, world::ImageSource::kNone, std::move(pixels));
 }
 
 // Makes the entity of the image that a material's path means; none where there can't be any.
-std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name) {
+std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name,
+                                          const aiMaterial& material) {
   const util::Path expected = context.scene_dir / util::ToPath(GetFileName(name, context.extension));
   if (const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str())) {
-    if (const auto image = LoadEmbedded(context, *embedded)) return image;
+    if (const auto image = LoadEmbedded(context, *embedded, material)) return image;
   } else {
     // Files keep the folders of the machine that they come from; the pictures often lie beside the scene.
     for (const util::Path& path : {expected, context.scene_dir / expected.GetFileName()}) {
@@ -126,7 +148,7 @@ std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, cons
     if (name.empty()) continue;
     const auto known = context.textures.find(name);
     if (known != context.textures.end()) return known->second;
-    return context.textures[name] = LoadImageEntity(context, name);
+    return context.textures[name] = LoadImageEntity(context, name, material);
   }
   return std::nullopt;
 }

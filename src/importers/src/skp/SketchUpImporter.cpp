@@ -21,6 +21,19 @@ struct CheckedModel {
   openskp::Placements placements;
 };
 
+// What the user reads. The log has the whole of it.
+std::string Explain(const std::exception& error, openskp::Bytes file) {
+  if (file.empty()) return error.what();
+  if (!openskp::has_skp_header(file)) return "this is not a SketchUp file";
+  const auto* parse_error = dynamic_cast<const openskp::SkpParseError*>(&error);
+  if (parse_error && parse_error->context().stage == openskp::ParseStage::kBuildScene) {
+    const std::string text = error.what();
+    return text.substr(0, text.find(" | "));
+  }
+  return fmt::format("the file is damaged, or holds something that can't be read yet (its version is {})",
+                     openskp::read_version_string(file));
+}
+
 // Null, after the cause is reported, for a file that is refused.
 std::unique_ptr<CheckedModel> ReadModel(const util::Path& path, world::World& world) {
   openskp::ByteBuffer bytes;
@@ -33,7 +46,7 @@ std::unique_ptr<CheckedModel> ReadModel(const util::Path& path, world::World& wo
     std::string cause = openskp::describe_error(error);
     if (openskp::has_skp_header(bytes)) cause += fmt::format(" (file version {})", openskp::read_version_string(bytes));
     spdlog::error("Failed to load model from file '{}': {}", path, cause);
-    world.ctx().insert_or_assign(ImportFailure{cause});
+    world.ctx().insert_or_assign(ImportFailure{Explain(error, bytes)});
     return nullptr;
   }
 }

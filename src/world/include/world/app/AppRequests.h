@@ -23,6 +23,9 @@ struct SceneImportRequest {
   util::Path path;
 };
 
+// There when the scene that was asked for last could not be read.
+struct SceneImportFailed {};
+
 // There while a scene is being imported, for the window to show it.
 struct DisplaySceneLoaderRequest {
   util::Path path;
