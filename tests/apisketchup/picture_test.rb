@@ -78,6 +78,18 @@ class PictureTest < Host::Test
     assert_shows("..RR") { Host.open_model(house) }
   end
 
+  def test_paint_and_a_texture_of_one_colour_look_alike
+    brick = [128, 64, 64]
+    papered = paint("Papered", brick)
+    papered.texture = Sketchup::ImageRep.new.set_data(1, 1, 24, 0, brick.pack("C*"))
+    [paint("Painted", brick), papered].each_with_index do |material, i|
+      model.entities.add_face(square(10 * i)).material = material
+    end
+    start_square
+    show("Albedo")
+    cells[0].zip(cells[1]) { |painted, textured| assert_in_delta textured, painted, 1, cells.inspect }
+  end
+
   def test_lights_and_the_sun_light_the_floor
     fixture = model.definitions.add("Fixture")
     bulb = fixture.entities.add_instance(model.definitions.add("Lumentide-point-light"), at(5, 5, 4))

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "SrgbCurve.h"
+#include "cgmath/SrgbCurve.h"
 
 namespace imaging {
 namespace {
@@ -30,7 +30,7 @@ std::shared_ptr<const Image<unsigned char>> LinearToLdrSrgb(const std::shared_pt
   const float* values = image->GetData();
   for (std::size_t i = 0; i < bytes->size(); ++i) {
     const bool is_alpha = num_channels == 4 && i % 4 == 3;
-    (*bytes)[i] = ToByte(is_alpha ? values[i] : EncodeSrgb(values[i]));
+    (*bytes)[i] = ToByte(is_alpha ? values[i] : cgmath::EncodeSrgb(values[i]));
   }
   return std::make_shared<const Image<unsigned char>>(std::move(bytes), size, stride, format.GetChannels());
 }

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "SrgbCurve.h"
+#include "cgmath/SrgbCurve.h"
 #include "logging/Check.h"
 
 namespace imaging {
@@ -128,9 +128,9 @@ std::shared_ptr<const Image<unsigned char>> ToneMapper::Apply(
       if (settings_.vignette > 0) color = color * Vignette(settings_.vignette, size, x, y);
       color = operator_->Apply(color);
 
-      out[0] = ToByte(EncodeSrgb(color.r) * 255 + 0.5f);
-      out[1] = ToByte(EncodeSrgb(color.g) * 255 + 0.5f);
-      out[2] = ToByte(EncodeSrgb(color.b) * 255 + 0.5f);
+      out[0] = ToByte(cgmath::EncodeSrgb(color.r) * 255 + 0.5f);
+      out[1] = ToByte(cgmath::EncodeSrgb(color.g) * 255 + 0.5f);
+      out[2] = ToByte(cgmath::EncodeSrgb(color.b) * 255 + 0.5f);
       out[3] = ToByte(alpha * 255);
     }
   }

@@ -44,7 +44,7 @@ TEST_F(LightsPage, EditsEachTypeOfLight) {
   const auto& light = edited.Get<Light>();
   ExpectSlider({"Temperature", 1}, "12000", light.temperature, 10000);
   ExpectClick("Color", light.mode, LightMode::kColor);
-  ExpectField(Control("Color", 1).Below(), "51", light.color.r, 0.2f);
+  ExpectField(Control("Color", 1).Below(), "51", light.color.r, 0.0331f);
   const auto& area = GetKind<AreaLight>(edited);
   ExpectField(Under("Intensity"), "20", area.intensity, 20);
   ExpectClick("Normalize", area.normalize, false);

@@ -1,5 +1,6 @@
 #include "EditorTest.h"
 #include "FakeAssets.h"
+#include "cgmath/SrgbCurve.h"
 #include "nfd_control.h"
 #include "scene_editor/materials/NormalMapEditor.h"
 #include "scene_editor/textures/TextureEditor.h"
@@ -51,7 +52,7 @@ TEST_F(MaterialsPage, ListsMaterialsByNameAndShowsTheChosenOne) {
 
 TEST_F(MaterialsPage, EditsEachKindOfMaterial) {
   ExpectCombo("Finish", "Matte", GetTexture<FloatConstantTexture>(GetPbr().roughness_id).value, 1);
-  ExpectField(GetColor("Color"), "51", GetTexture<ConstantTexture>(material.color_id).rgb.r, 0.2f);
+  ExpectField(GetColor("Color"), "51", GetTexture<ConstantTexture>(material.color_id).rgb.r, 0.0331f);
   ExpectPercent("Roughness", GetPbr().roughness_id);
   EXPECT_EQ(user.ReadValue(Control("Finish").Below()), "Custom");
   ExpectPercent("Metallic", GetPbr().metallic_id);
@@ -62,8 +63,8 @@ TEST_F(MaterialsPage, EditsEachKindOfMaterial) {
   ExpectPercent({"Strength", 1}, GetPbr().sheen_id);
 
   ExpectCombo("Material Type", "Glass", material.type, MaterialType::kGlass);
-  EXPECT_FLOAT_EQ(GetTexture<ConstantTexture>(material.color_id).rgb.r, 0.2f);
-  ExpectField(GetColor("Color"), "102", GetTexture<ConstantTexture>(material.color_id).rgb.r, 0.4f);
+  EXPECT_NEAR(GetTexture<ConstantTexture>(material.color_id).rgb.r, 0.0331f, 0.001f);
+  ExpectField(GetColor("Color"), "102", GetTexture<ConstantTexture>(material.color_id).rgb.r, 0.1329f);
   ExpectPercent("Roughness", std::get<GlassMaterial>(material.data).roughness_id);
   ExpectClick("Thin", std::get<GlassMaterial>(material.data).thin, true);
 
@@ -72,7 +73,7 @@ TEST_F(MaterialsPage, EditsEachKindOfMaterial) {
   MetalMaterial copper;
   MetalPresets::Apply(copper, MetalPresets::Type::kCopper);
   ExpectCombo({"Metal", 1}, "Copper", metal.metallic_ior, copper.metallic_ior);
-  ExpectField(Control("Tint").Below(), "51", metal.tint.r, 0.2f);
+  ExpectField(Control("Tint").Below(), "51", metal.tint.r, 0.0331f);
   ExpectPercent("Roughness", metal.roughness_id);
 
   ExpectCombo("Material Type", "Water", material.type, MaterialType::kWater);
@@ -88,11 +89,17 @@ TEST_F(MaterialsPage, EditsEachKindOfMaterial) {
   EXPECT_FALSE(user.Finds("Texture")) << "water has no colour texture";
   ExpectSlider({"Temperature", 1}, "3000", material.emission.temperature_K, 3000);
   ExpectClick("Color", material.emission.mode, EmissionMode::kColor);
-  ExpectField(Control("Color", 1).Below(), "51", material.emission.color.r, 0.2f);
+  ExpectField(Control("Color", 1).Below(), "51", material.emission.color.r, 0.0331f);
   ExpectField(Control("Power").Below(), "5000", material.emission.power, 1000);
 
   ExpectClick("Reset", material.data, WaterMaterial());
   EXPECT_EQ(material.emission, Emission());
+}
+
+TEST_F(MaterialsPage, ShowsTheNumbersOfAPaintChart) {
+  GetTexture<ConstantTexture>(material.color_id).rgb = cgmath::DecodeSrgb({128 / 255.0f, 64 / 255.0f, 0});
+  EXPECT_THAT(user.ReadValue(GetColor("Color")), testing::HasSubstr("128"));
+  EXPECT_THAT(user.ReadValue(GetColor("Color").Next()), testing::HasSubstr("64"));
 }
 
 TEST_F(MaterialsPage, AsksTheHostAndThePreviewRenderer) {
@@ -108,12 +115,12 @@ TEST_F(MaterialsPage, EditsPatternsAndTheirInputs) {
   const util::UUID id = material.color_id;
   const auto& texture = (edited = *world.GetByUUID(id)).Get<Texture>();
   user.Click(Control("Color").Below());
-  ExpectField(Control("Color", 2).Below(), "51", GetTexture<ConstantTexture>(id).rgb.r, 0.2f);
+  ExpectField(Control("Color", 2).Below(), "51", GetTexture<ConstantTexture>(id).rgb.r, 0.0331f);
 
   ExpectCombo("Texture Type", "Checkerboard", texture.type, TextureType::kCheckers);
   const auto& checkers = GetTexture<BaseCheckersTexture<false>>(id);
-  ExpectField(GetColor("Even Texture"), "51", GetTexture<ConstantTexture>(checkers.even_texture_id).rgb.r, 0.2f);
-  ExpectField(GetColor("Odd Texture"), "51", GetTexture<ConstantTexture>(checkers.odd_texture_id).rgb.r, 0.2f);
+  ExpectField(GetColor("Even Texture"), "51", GetTexture<ConstantTexture>(checkers.even_texture_id).rgb.r, 0.0331f);
+  ExpectField(GetColor("Odd Texture"), "51", GetTexture<ConstantTexture>(checkers.odd_texture_id).rgb.r, 0.0331f);
   ExpectField(Control("Scale").Below().Next(2), "2", checkers.uv_transform.scale, {2, 2});
   user.Click(Control("Scale").Below());
   ExpectField(Control("Scale").Below().Next(), "0", checkers.uv_transform.scale, {0.001f, 2});
@@ -122,14 +129,14 @@ TEST_F(MaterialsPage, EditsPatternsAndTheirInputs) {
 
   ExpectCombo("Texture Type", "Noise", texture.type, TextureType::kPerlinNoise);
   const auto& noise = GetTexture<BaseNoiseTexture<false>>(id);
-  ExpectField(GetColor("Color B"), "51", GetTexture<ConstantTexture>(noise.texture_b_id).rgb.r, 0.2f);
+  ExpectField(GetColor("Color B"), "51", GetTexture<ConstantTexture>(noise.texture_b_id).rgb.r, 0.0331f);
   ExpectSlider("Frequency", "3", noise.frequency, 3);
   ExpectSlider("Roughness", "0.9", noise.roughness, 0.9f);
   ExpectField(Control("Rotation").Below().Next(2), "30", noise.uvw_transform.rotation.z, 30);
 
   ExpectCombo("Texture Type", "Mix", texture.type, TextureType::kMix);
   auto& mix = GetTexture<BaseMixTexture<false>>(id);
-  ExpectField(GetColor("Color A"), "51", GetTexture<ConstantTexture>(mix.texture_a_id).rgb.r, 0.2f);
+  ExpectField(GetColor("Color A"), "51", GetTexture<ConstantTexture>(mix.texture_a_id).rgb.r, 0.0331f);
   mix.texture_b_id = id;
   ExpectSlider("Blend Amount", "0.1", mix.blend_amount, 0.1f);
 

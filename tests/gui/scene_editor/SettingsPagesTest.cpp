@@ -105,7 +105,7 @@ TEST_F(SettingsPages, EditTheEnvironment) {
 
   ExpectClick("Color", data.type, EnvironmentType::kColor);
   ExpectSlider("Power", "2", std::get<ColorEnvironment>(data.data).power, 2);
-  ExpectField(Control("Environment Color").Below(), "51", std::get<ColorEnvironment>(data.data).rgb.r, 0.2f);
+  ExpectField(Control("Environment Color").Below(), "51", std::get<ColorEnvironment>(data.data).rgb.r, 0.0331f);
 
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {"/sky.hdr"});
   ExpectClick("HDRI", data.type, EnvironmentType::kTexture);

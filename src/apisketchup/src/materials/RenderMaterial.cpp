@@ -2,6 +2,7 @@
 
 #include <spdlog/spdlog.h>
 
+#include "cgmath/SrgbCurve.h"
 #include "imaging/ImageCache.h"
 #include "world/World.h"
 #include "world/images/ImageCache.h"
@@ -30,7 +31,7 @@ ImageTexture MakeImageTexture(world::World& world, const world::SketchUpMaterial
 }
 
 world::Texture MakeColor(world::World& world, const world::SketchUpMaterial& material) {
-  if (!HasColorImage(material)) return world::ConstantTexture{material.color};
+  if (!HasColorImage(material)) return world::ConstantTexture{cgmath::DecodeSrgb(material.color)};
 
   auto texture = MakeImageTexture<world::ImageTexture>(world, material, material.texture);
   if (material.type == MaterialType::kColorizedTexture) {

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "cgmath/Spectrum.h"
+#include "cgmath/SrgbCurve.h"
 #include "style/ImGui.h"
 #include "style/Scopes.h"
 #include "widgets/SliderParts.h"
@@ -165,7 +166,13 @@ bool DrawCheckbox(CheckboxParams&& params) {
 
 bool DrawRGB(RGBParams&& params) {
   const ScopedId id(params.label);
-  return ImGui::ColorEdit3("##", params.value);
+  // As on a paint chart.
+  std::array<float, 3> shown;
+  std::transform(params.value, params.value + 3, shown.begin(),
+                 [](float linear) { return cgmath::EncodeSrgb(linear); });
+  if (!ImGui::ColorEdit3("##", shown.data())) return false;
+  std::ranges::transform(shown, params.value, [](float encoded) { return cgmath::DecodeSrgb(encoded); });
+  return true;
 }
 
 bool DrawColorTemperatureSlider(ColorTemperatureSliderParams&& params) {

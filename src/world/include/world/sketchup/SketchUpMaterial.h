@@ -54,7 +54,7 @@ struct SketchUpMaterial {
   SketchUpMaterialType type = SketchUpMaterialType::kColored;
   SketchUpColorizeType colorize_type = SketchUpColorizeType::kShift;
   ColorizeHlsDelta colorize_deltas;
-  cgmath::RgbColor<float> color{1.0f, 0.0f, 0.0f};
+  cgmath::RgbColor<float> color{1.0f, 0.0f, 0.0f};  // sRGB, as the host has it
   SketchUpTexture texture;
   float opacity = 1.0f;
   SketchUpMaterialWorkflow workflow = SketchUpMaterialWorkflow::kClassic;
