@@ -149,6 +149,40 @@ TEST_F(AssimpImport, TurnsShininessIntoRoughness) {
   EXPECT_FLOAT_EQ(color->rgb.b, 0.3f);
 }
 
+// The same green, as the two programs write it.
+TEST_F(AssimpImport, ReadsTheColorsOfColladaFilesAsTheirProgramsMeanThem) {
+  const auto write = [&](const std::string& program, const std::string& color) {
+    return folder_.Write("a.dae",
+                         R"(<COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
+        <asset><contributor><authoring_tool>)" +
+                             program + R"(</authoring_tool></contributor></asset>
+        <library_effects><effect id="e"><profile_COMMON><technique sid="t"><lambert><diffuse><color>)" +
+                             color +
+                             R"( 1</color></diffuse></lambert></technique></profile_COMMON></effect></library_effects>
+        <library_materials><material id="m"><instance_effect url="#e"/></material></library_materials>
+        <library_geometries><geometry id="g"><mesh>
+        <source id="p"><float_array id="a" count="9">0 0 0 1 0 0 0 1 0</float_array><technique_common>
+        <accessor count="3" source="#a" stride="3"><param name="X" type="float"/><param name="Y" type="float"/>
+        <param name="Z" type="float"/></accessor></technique_common></source>
+        <vertices id="v"><input semantic="POSITION" source="#p"/></vertices>
+        <triangles count="1" material="M"><input offset="0" semantic="VERTEX" source="#v"/><p>0 1 2</p></triangles>
+        </mesh></geometry></library_geometries>
+        <library_visual_scenes><visual_scene id="s"><node><instance_geometry url="#g"><bind_material><technique_common>
+        <instance_material symbol="M" target="#m"/></technique_common></bind_material></instance_geometry></node>
+        </visual_scene></library_visual_scenes><scene><instance_visual_scene url="#s"/></scene></COLLADA>)");
+  };
+  const std::pair<const char*, const char*> cases[] = {{"SketchUp 17.2.2554", "0.388 0.776 0.463"},
+                                                       {"Blender 3.4.1", "0.125 0.565 0.182"}};
+  for (const auto& [program, color] : cases) {
+    SCOPED_TRACE(program);
+    ASSERT_TRUE(Load(write(program, color)));
+    const auto* texture = FindTexture<world::ConstantTexture>(world_, GetNewest<world::Material>(world_).color_id);
+    ASSERT_TRUE(texture);
+    EXPECT_THAT(texture->rgb,
+                testing::FieldsAre(FloatNear(0.125f, 2e-3f), FloatNear(0.565f, 2e-3f), FloatNear(0.182f, 2e-3f)));
+  }
+}
+
 // Leaves are pictures whose alpha cuts them out; other pictures of opacity are grey.
 TEST_F(AssimpImport, ReadsOpacityFromTheChannelThatHoldsIt) {
   folder_.Write("a.mtl",

@@ -1,7 +1,10 @@
 #include "AssimpDialect.h"
 
+#include <assimp/commonMetaData.h>
+
 #include <charconv>
 #include <cmath>
+#include <string_view>
 
 namespace importer {
 
@@ -45,6 +48,12 @@ aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extens
     return {cosine * scale_u, sine * scale_v, offset_u, -sine * scale_u, cosine * scale_v, offset_v, 0, 0, 1};
   }
   return {};
+}
+
+bool HasScreenColors(const aiScene& scene, const std::string& extension) {
+  aiString tool;
+  return extension == ".dae" && scene.mMetaData && scene.mMetaData->Get(AI_METADATA_SOURCE_GENERATOR, tool) &&
+         std::string_view(tool.C_Str()).find("SketchUp") != std::string_view::npos;
 }
 
 ConeAngles GetConeAngles(const aiLight& light, const std::string& extension) {

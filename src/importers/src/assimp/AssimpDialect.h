@@ -19,6 +19,9 @@ std::string GetFileName(const std::string& texture_path, const std::string& exte
 // step for that turns and scales about another centre. Other formats get the identity: that step suits them.
 aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extension);
 
+// Whether colours are those of a screen, in sRGB. SketchUp writes them so into Collada files; all others are linear.
+bool HasScreenColors(const aiScene& scene, const std::string& extension);
+
 // Radians.
 struct ConeAngles {
   float inner = 0, outer = 0;  // from the axis to the edge

@@ -7,6 +7,7 @@
 
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
+#include "cgmath/SrgbCurve.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 
@@ -18,9 +19,15 @@ std::optional<float> GetFloat(const aiMaterial& material, const char* key) {
   return material.Get(key, 0, 0, value) == aiReturn_SUCCESS ? std::optional<float>(value) : std::nullopt;
 }
 
-std::optional<aiColor4D> GetColor(const aiMaterial& material, const char* key) {
+// Linear, whatever the file has.
+std::optional<aiColor4D> GetColor(const AssimpImportContext& context, const aiMaterial& material, const char* key) {
   aiColor4D color(0, 0, 0, 1);
-  return material.Get(key, 0, 0, color) == aiReturn_SUCCESS ? std::optional(color) : std::nullopt;
+  if (material.Get(key, 0, 0, color) != aiReturn_SUCCESS) return std::nullopt;
+  if (HasScreenColors(context.scene, context.extension)) {
+    const auto [r, g, b] = cgmath::DecodeSrgb({color.r, color.g, color.b});
+    color = {r, g, b, color.a};
+  }
+  return color;
 }
 
 float Saturate(float value) { return std::clamp(value, 0.0f, 1.0f); }
@@ -86,8 +93,8 @@ util::UUID ConvertOpacity(AssimpImportContext& context, const aiMaterial& source
   return MakeConstant(context.world, opacity);
 }
 
-void ConvertEmission(const aiMaterial& source, world::Emission& emission) {
-  const aiColor4D color = GetColor(source, "$clr.emissive").value_or(aiColor4D(0, 0, 0, 1));
+void ConvertEmission(const AssimpImportContext& context, const aiMaterial& source, world::Emission& emission) {
+  const aiColor4D color = GetColor(context, source, "$clr.emissive").value_or(aiColor4D(0, 0, 0, 1));
   const float strongest = std::max({color.r, color.g, color.b});
   const float power = strongest * GetFloat(source, "$mat.emissiveIntensity").value_or(1.0f);
   const bool has_texture =
@@ -109,8 +116,9 @@ util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index) {
   world::PBRMaterial pbr;
 
   // Base colour: an image stands in for the value.
-  const auto base = GetColor(source, "$clr.base");
-  const aiColor4D color = base ? *base : GetColor(source, "$clr.diffuse").value_or(aiColor4D(0.8f, 0.8f, 0.8f, 1));
+  const auto base = GetColor(context, source, "$clr.base");
+  const aiColor4D color =
+      base ? *base : GetColor(context, source, "$clr.diffuse").value_or(aiColor4D(0.8f, 0.8f, 0.8f, 1));
   const auto color_image = LoadMaterialTexture(context, source, {aiTextureType_BASE_COLOR, aiTextureType_DIFFUSE});
   material.color_id = color_image
                           ? MakeColorTexture(world, *color_image, world::ColorSpace::kSRGB)
@@ -133,7 +141,7 @@ util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index) {
   if (const auto normal = LoadMaterialTexture(context, source, {aiTextureType_NORMALS})) {
     material.normal_map.normal_id = MakeColorTexture(world, *normal, world::ColorSpace::kLinear);
   }
-  ConvertEmission(source, material.emission);
+  ConvertEmission(context, source, material.emission);
 
   material.type = world::MaterialType::kPBR;
   material.data = pbr;
