@@ -307,7 +307,7 @@ bool skip_to_text(ObjectStream& stream) {
   }
 }
 
-// What stands before a text ends in a known way.
+// In older versions what stands before a text varies in size, but ends in a known way.
 void search_text(ObjectStream& stream) {
   using namespace std::string_view_literals;
   const Bytes ahead = stream.file.first(std::min(stream.file.size(), stream.cursor + 512));
@@ -322,8 +322,9 @@ std::any read_text(ObjectStream& stream, Slot) {
   const bool hidden = read_drawing(stream).hidden;
   stream.read_object("CSkFont");
 
-  // Old versions may have another layout.
-  if (const ObjectStream::Place start = stream.place(); !skip_to_text(stream)) {
+  const ObjectStream::Place start = stream.place();
+  if (stream.has_older_texts || !skip_to_text(stream)) {
+    stream.has_older_texts = true;
     stream.go_back(start);
     search_text(stream);
   }

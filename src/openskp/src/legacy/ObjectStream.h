@@ -99,6 +99,7 @@ class ObjectStream {
   }
 
   Slot current_loop = 0;
+  bool has_older_texts = false;  // as the first of them shows
 
   struct Place {
     std::size_t cursor;
