@@ -7,6 +7,7 @@
 #include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
+#include "util/Base64.h"
 #include "world/Newest.h"
 #include "world/app/Notifications.h"
 #include "world/documents/SketchUpSerializer.h"
@@ -16,6 +17,7 @@
 #include "world/scene/Light.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
+#include "world/scene/VerticalFov.h"
 
 namespace importer {
 namespace {
@@ -24,6 +26,13 @@ using namespace testing;
 namespace w = skp_writer;
 
 constexpr float kInch = 0.0254f;
+
+// A grey picket beside a white gap, which is transparent.
+std::string GetFencePng() {
+  const auto bytes = util::FromBase64(
+      "iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAYAAAD0In+KAAAAD0lEQVR42mMwNjb+DwQMABIqBJY1BW9IAAAAAElFTkSuQmCC");
+  return {bytes.begin(), bytes.end()};
+}
 
 MATCHER_P3(IsNear, x, y, z, "") { return std::hypot(arg.x - x, arg.y - y, arg.z - z) < 1e-4; }
 
@@ -112,9 +121,12 @@ TEST_P(BothLayouts, LayTexturesAsTheirFacesSay) {
 
 TEST_P(BothLayouts, TintOnlyThePicturesThatAskForIt) {
   const std::string greys = "P5 2 1 255 \x11\x55";
-  const w::Model model{
-      .materials = {{"Plain", {51, 51, 51}, 0, greys}, {"Blue", {0, 0, 255}, 0, greys, true}},
-      .root = {.faces = {{.loops = {w::Square(1)}, .material = 0}, {.loops = {w::Square(1, 5)}, .material = 1}}}};
+  const w::Model model{.materials = {{"Plain", {51, 51, 51}, 0, greys},
+                                     {"Blue", {0, 0, 255}, 0, greys, true},
+                                     {"Fence", {0, 0, 255}, 0, GetFencePng(), true}},
+                       .root = {.faces = {{.loops = {w::Square(1)}, .material = 0},
+                                          {.loops = {w::Square(1, 5)}, .material = 1},
+                                          {.loops = {w::Square(1, 9)}, .material = 2}}}};
 
   ASSERT_TRUE(Load(w::WriteSkp(model, GetParam())));
 
@@ -123,6 +135,7 @@ TEST_P(BothLayouts, TintOnlyThePicturesThatAskForIt) {
   };
   EXPECT_EQ(colorize_at(0).mode, world::ColorizeMode::kNone);
   EXPECT_THAT(colorize_at(5), FieldsAre(world::ColorizeMode::kTint, FieldsAre(240, 1, FloatEq(0.3f)), _));
+  EXPECT_THAT(colorize_at(9), FieldsAre(_, FieldsAre(240, 1, FloatEq(0.3f)), _)) << "what is transparent has no say";
 }
 
 TEST_P(BothLayouts, SmoothOnlyAcrossSmoothEdgesAndWindAsTheNormalSays) {
@@ -149,8 +162,11 @@ TEST_P(BothLayouts, SmoothOnlyAcrossSmoothEdgesAndWindAsTheNormalSays) {
 }
 
 TEST_P(BothLayouts, FrameAModelWithoutAViewJustWhole) {
-  ASSERT_TRUE(Load(w::WriteSkp(
-      {.definitions = {{"A", {{{w::Square(100)}}}}}, .root = {.instances = {{.origin = {100, 0, 0}}}}}, GetParam())));
+  const w::Model model{.layers = {{"Layer0"}, {"Terrain", true}},
+                       .definitions = {{"A", {{{w::Square(100)}}, {.loops = {w::Square(900)}, .hidden = true}}}},
+                       .root = {.faces = {{.loops = {w::Square(900)}, .layer = 1}},
+                                .instances = {{.origin = {100, 0, 0}}, {.origin = {900, 0, 0}, .layer = 1}}}};
+  ASSERT_TRUE(Load(w::WriteSkp(model, GetParam())));
 
   const auto& camera = GetNewest<world::Camera>(world_);
   EXPECT_THAT(camera.look_at.target, IsNear(150 * kInch, 50 * kInch, 0));
@@ -162,6 +178,22 @@ TEST_P(BothLayouts, FrameAModelWithoutAViewJustWhole) {
     widest = std::max(widest, std::abs(Dot(ray, right)) / Dot(ray, forward));
   }
   EXPECT_NEAR(widest / std::tan(camera.perspective_horizontal_fov_deg * std::numbers::pi / 360), 0.95, 1e-3);
+}
+
+TEST_F(SketchUpImport, ShowsMoreAtTheSidesOfAWiderPicture) {
+  ASSERT_TRUE(Load(w::WriteSkp({.root = {.faces = {{{w::Square(100)}}}}}, 21)));
+  const world::Entity entity = *world::FindNewestEntity<world::Camera>(world_);
+  auto& camera = entity.Get<world::Camera>();
+  const auto slope = [&] { return std::tan(camera.perspective_horizontal_fov_deg * std::numbers::pi / 360); };
+  const double before = slope();
+  const cgmath::Size<int> square = std::exchange(camera.resolution, {1920, 1080});
+
+  world::KeepVerticalFov(entity, square);
+  EXPECT_NEAR(slope() / before, 16.0 / 9, 1e-4);
+
+  camera.perspective_override_fov = true;
+  world::KeepVerticalFov(entity, square);
+  EXPECT_NEAR(slope() / before, 16.0 / 9, 1e-4) << "the user's own angle stays";
 }
 
 TEST_F(SketchUpImport, TakesTheViewOfTheFile) {
@@ -192,6 +224,29 @@ TEST_F(SketchUpImport, BringsBackLightsAndTheStoredScene) {
   EXPECT_EQ(GetNewest<world::Light>(reopened).temperature, 2700);
   EXPECT_EQ(GetNewest<world::Camera>(reopened).resolution.height, 480);
   EXPECT_THAT(GetNewest<world::LightToWorld>(reopened).transform.t, IsNear(0, 0, 100 * kInch));
+}
+
+TEST_F(SketchUpImport, KeepsTheFilesViewAndTellsOfTheSunThatAStoredSceneCannotPlace) {
+  w::Model model{.root = {.faces = {{{w::Square(100)}}}}};
+  ASSERT_TRUE(Load(w::WriteSkp(model, 21)));
+  auto& camera = world::FindNewestEntity<world::Camera>(world_)->Get<world::Camera>();
+  const cgmath::LookAt view = std::exchange(camera.look_at, {});
+  const float vertical_fov = camera.perspective_horizontal_fov_deg;
+  camera.resolution = {800, 400};
+  world::CreateLightEntity(world_, "Sun", {}, cgmath::kIdentityTransform).Emplace<world::SketchUpSun>();
+  model.scene_document = world::SketchUpSerializer::Serialize(world_);
+
+  world::World reopened;
+  const util::Path path = folder_.Write("stored.skp", w::WriteSkp(model, 21));
+  ASSERT_TRUE(CreateImporter(path, imaging::AggregateImageCache::MakeCache())->LoadFromFile(path, reopened));
+
+  const auto& own = GetNewest<world::Camera>(reopened);
+  const auto slope = [](float degrees) { return std::tan(degrees * std::numbers::pi / 360); };
+  EXPECT_EQ(own.look_at, view);
+  EXPECT_NEAR(slope(own.perspective_horizontal_fov_deg), 2 * slope(vertical_fov), 1e-4);
+  EXPECT_EQ(Count<world::Light>(reopened), 0);
+  EXPECT_THAT(reopened.ctx().get<world::DisplayNotificationRequests>().notifications.at(0).message,
+              StartsWith("The sun is missing"));
 }
 
 TEST_F(SketchUpImport, LeavesOutInstancesThatCannotBePlaced) {

@@ -27,6 +27,7 @@
 #include "world/scene/Light.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
+#include "world/scene/VerticalFov.h"
 #include "world/systems/TaskSystem.h"
 
 namespace importer {
@@ -45,7 +46,7 @@ void AddToScene(const world::World& imported, world::World& world) {
   CopyEntitiesWithAnyOf<world::Camera, world::EnvironmentData, world::Light, world::LightToWorld, world::Material,
                         world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
                         world::SortKey, world::Texture, world::ToneMappingData, world::AutoExposureData,
-                        world::BloomGlareData, world::ImageData>(imported, world);
+                        world::BloomGlareData, world::ImageData, world::VerticalFov>(imported, world);
   for (const entt::entity id : world.view<entt::entity>()) world.GetEntity(id).MarkDirty();
   if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
     for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);
@@ -57,13 +58,12 @@ void AddToScene(const world::World& imported, world::World& world) {
   spdlog::info("Scene import completed successfully");
 }
 
+// An importer logs why it failed and leaves the cause in the world: thrown, it would be logged again.
 void LoadScene(const util::Path& path, const std::shared_ptr<imaging::AggregateImageCache>& cache,
                world::World& world) {
   const auto importer = CreateImporter(path, cache);
   if (!importer) throw std::runtime_error("Failed to create importer for scene");
-  if (importer->LoadFromFile(path, world)) return;
-  const auto* failure = world.ctx().find<ImportFailure>();
-  throw std::runtime_error(failure ? failure->cause : "Failed to load scene from file");
+  if (!importer->LoadFromFile(path, world)) world.ctx().emplace<ImportFailure>("Failed to load scene from file");
 }
 
 void StartImport(const util::Path& path, world::World& world) {
@@ -91,6 +91,7 @@ void StartImport(const util::Path& path, world::World& world) {
         .on_success =
             [&world, scratch, stop_display, tell_failure] {
               stop_display();
+              if (const auto* failure = scratch->ctx().find<ImportFailure>()) return tell_failure(failure->cause);
               try {
                 AddToScene(*scratch, world);
               } catch (const std::length_error& error) {

@@ -27,6 +27,8 @@
 #include "world/sketchup/SketchUpMaterial.h"
 #include "world/sketchup/SketchUpModel.h"
 #include "world/sketchup/SketchUpShadows.h"
+#include "world/sketchup/SketchUpView.h"
+#include "world/sketchup/UnplacedSun.h"
 
 namespace su {
 namespace {
@@ -44,8 +46,17 @@ void MergeSettings(const Settings* stored, world::World& destination) {
   if (stored && entity) Replace(*entity, *stored);
 }
 
+void MergeCamera(const world::Camera* stored, world::World& destination) {
+  if (!stored) return;
+  world::Camera camera = *stored;
+  // Old documents may hold no view.
+  if (camera.look_at == cgmath::LookAt())
+    world::ApplySketchUpView(camera, destination.ctx().get<world::SketchUpView>());
+  MergeSettings(&camera, destination);
+}
+
 void MergeRenderSettings(const world::World& source, world::World& destination) {
-  MergeSettings(world::FindNewest<world::Camera>(source), destination);
+  MergeCamera(world::FindNewest<world::Camera>(source), destination);
   MergeSettings(world::FindNewest<world::RenderMethodData>(source), destination);
   MergeSettings(world::FindNewest<world::ToneMappingData>(source), destination);
   MergeSettings(world::FindNewest<world::BloomGlareData>(source), destination);
@@ -127,6 +138,7 @@ void MergeSun(const world::World& source, world::World& destination) {
     Replace(destination.GetEntity(live), *settings);
   } else if (settings) {
     KeepForNextSun(destination, *settings);
+    if (stored != entt::null && settings->enabled) destination.ctx().emplace<world::UnplacedSketchUpSun>();
   }
   if (const auto* shadows = source.ctx().find<world::SketchUpShadows>()) {
     destination.ctx().emplace<world::SketchUpShadows>() = *shadows;

@@ -3,11 +3,13 @@
 #include <spdlog/spdlog.h>
 
 #include <type_traits>
+#include <utility>
 
 #include "command_line/OverrideEntities.h"
 #include "world/Newest.h"
 #include "world/rendering/AutoExposureData.h"
 #include "world/rendering/BloomGlareData.h"
+#include "world/scene/VerticalFov.h"
 
 namespace application {
 namespace {
@@ -34,7 +36,8 @@ void ApplyToCamera(const CommandLineOptions& options, world::Entity entity) {
     changed = true;
   }
   if (const auto& size = options.camera_resolution) {
-    camera.resolution = *size;
+    const cgmath::Size<int> before = std::exchange(camera.resolution, *size);
+    world::KeepVerticalFov(entity, before);
     spdlog::info("CLI override: camera.resolution = {}x{}", size->width, size->height);
     changed = true;
   }

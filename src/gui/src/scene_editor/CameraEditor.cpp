@@ -14,6 +14,7 @@
 #include "world/rendering/Picking.h"
 #include "world/scene/CameraFields.h"
 #include "world/scene/Lens.h"
+#include "world/scene/VerticalFov.h"
 
 namespace gui {
 namespace {
@@ -219,6 +220,7 @@ void DrawCameraEditor(world::World& world) {
   if (!entity || !page) return;
 
   auto& camera = entity->Get<Camera>();
+  const cgmath::Size<int> resolution = camera.resolution;
   SceneEditorLayout layout;
   bool changed = DrawProjection(world, layout, camera);
   if (camera.projection_type == ProjectionType::kPerspective) changed |= DrawDepthOfField(world, layout, camera);
@@ -230,6 +232,7 @@ void DrawCameraEditor(world::World& world) {
     world::ResetCameraSettings(world, camera);
     changed = true;
   }
+  world::KeepVerticalFov(*entity, resolution);
   if (changed) entity->MarkDirty();
 }
 

@@ -6,12 +6,17 @@
 #include "openskp/SkpFile.h"
 #include "openskp/SkpParseError.h"
 #include "skp/OpenSkpModelLoader.h"
+#include "world/Newest.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
 #include "world/rendering/AutoExposureData.h"
 #include "world/rendering/BloomGlareData.h"
+#include "world/scene/Camera.h"
+#include "world/scene/VerticalFov.h"
 #include "world/sketchup/SketchUpModel.h"
+#include "world/sketchup/SketchUpView.h"
+#include "world/sketchup/UnplacedSun.h"
 
 namespace importer {
 namespace {
@@ -70,6 +75,27 @@ void DropDefaultEffects(world::World& world) {
   world.clear<world::BloomGlareData>();
 }
 
+// A stored scene may bring the size of the picture without a view for it.
+void FitView(world::World& world) {
+  const world::Entity entity = *world::FindNewestEntity<world::Camera>(world);
+  entity.Emplace<world::VerticalFov>();
+  const auto& view = world.ctx().get<world::SketchUpView>();
+  const auto& camera = entity.Get<world::Camera>();
+  world::Camera of_file = camera;
+  world::ApplySketchUpView(of_file, view);
+  const cgmath::Size<float> viewport{view.viewport_width, view.viewport_height};
+  if (camera == of_file) world::KeepVerticalFov(entity, {int(viewport.width), int(viewport.height)});
+}
+
+void WarnOfMissingSun(world::World& world) {
+  if (!world.ctx().contains<world::UnplacedSketchUpSun>()) return;
+  world::DisplayNotification(
+      world,
+      {.severity = world::NotificationSeverity::kWarning,
+       .message = "The sun is missing: SketchUp's own sun lights this scene, and only SketchUp can place it. The "
+                  "environment \"Sky\" has a sun that you can set."});
+}
+
 }  // namespace
 
 bool SketchUpImporter::LoadFromFile(const util::Path& path, world::World& world) const {
@@ -85,6 +111,8 @@ bool SketchUpImporter::LoadFromFile(const util::Path& path, world::World& world)
   file.reset();  // the messages hold all that is needed, and the world takes as much again
   system.OnUpdate(world);
   DropDefaultEffects(world);
+  FitView(world);
+  WarnOfMissingSun(world);
   system.OnDestroy(world);
   return true;
 }

@@ -46,16 +46,22 @@ world::ColorizeHlsDelta ToHls(const cgmath::RgbColor<float>& color) {
   return {.hue = 60 * sextant, .saturation = chroma / (1 - std::abs(2 * lightness - 1)), .lightness = lightness};
 }
 
+// Of what can be seen: where a fence is open, its picture may have any colour.
 cgmath::RgbColor<float> GetMeanColor(const imaging::Image<unsigned char>& image) {
   const auto [width, height] = image.GetSize();
   const imaging::PixelFormat& format = image.GetPixelFormat();
-  const auto mean = [&](int channel) {
-    double sum = 0;
+  const std::size_t step = format.GetNumChannels();
+  const auto mean = [&](std::size_t channel) {
+    double sum = 0, weight = 0;
     for (int y = 0; y < height; ++y) {
-      const unsigned char* row = image.GetData() + y * image.GetStride() + (format.IsGreyscale() ? 0 : channel);
-      for (std::size_t x = 0, step = format.GetNumChannels(); x < width * step; x += step) sum += row[x];
+      const unsigned char* pixel = image.GetData() + y * image.GetStride();
+      for (int x = 0; x < width; ++x, pixel += step) {
+        const double alpha = format.HasAlpha() ? pixel[step - 1] : 1;
+        sum += alpha * pixel[format.IsGreyscale() ? 0 : channel];
+        weight += alpha;
+      }
     }
-    return static_cast<float>(sum / 255 / width / height);
+    return weight > 0 ? static_cast<float>(sum / 255 / weight) : 0;
   };
   return {mean(0), mean(1), mean(2)};
 }

@@ -15,7 +15,7 @@ using openskp::Point;
 // A file doesn't tell the size of the view.
 constexpr float kViewportSize = 1000;
 
-// The box around the faces of all instances that aren't hidden themselves.
+// The box around all faces that can be seen.
 struct ModelBounds {
   struct Corners {
     std::vector<Point> points;
@@ -27,12 +27,19 @@ struct ModelBounds {
   std::unordered_map<const openskp::Definition*, Corners> corners = {};
   Box box = {};
 
+  template <class Entity>
+  bool IsHidden(const Entity& entity) const {
+    const auto layer = std::ranges::find(model.layers, entity.layer, &openskp::Layer::name);
+    return entity.hidden || (layer != model.layers.end() && layer->hidden);
+  }
+
   const Corners& GetCorners(const openskp::Definition& definition) {
     const auto [entry, is_new] = corners.try_emplace(&definition);
     if (!is_new) return entry->second;
     const openskp::GeometryBuilder& geometry = definition.geometry;
     std::unordered_set<openskp::Id> used;
     for (const auto& [id, face] : geometry.faces) {
+      if (IsHidden(face)) continue;
       for (const auto& loop : openskp::loop_vertices(geometry, face)) used.insert(loop.begin(), loop.end());
     }
     for (const auto& [id, point] : geometry.vertices) {
@@ -52,7 +59,7 @@ struct ModelBounds {
     }
 
     for (const openskp::Instance& instance : definition.geometry.instances) {
-      if (!instance.definition_id || instance.hidden || placements.recursive.contains(&instance)) continue;
+      if (!instance.definition_id || IsHidden(instance) || placements.recursive.contains(&instance)) continue;
       const auto placed = model.definitions.find(*instance.definition_id);
       if (placed == model.definitions.end()) continue;
       Add(placed->second, openskp::compose_transforms(transform, openskp::apply_divisor(instance.transform)));

@@ -9,6 +9,7 @@
 #include "tools/scene/Pick.h"
 #include "world/scene/CameraFields.h"
 #include "world/scene/Lens.h"
+#include "world/scene/VerticalFov.h"
 
 namespace mcp {
 namespace {
@@ -118,7 +119,9 @@ ToolOutcome SetCamera(world::World& world, const json& arguments) {
   const auto look_at = ReadLookAt(arguments, camera.look_at);
 
   const json previous = GetCamera(world);
+  const cgmath::Size<int> resolution = camera.resolution;
   ReadSettings(arguments, camera);
+  world::KeepVerticalFov(entity, resolution);
   entity.MarkDirty();
 
   if (const auto point = arguments.find("focus_at"); point != arguments.end()) {
