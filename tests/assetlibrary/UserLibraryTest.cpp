@@ -135,12 +135,14 @@ TEST_F(UserLibraryTest, MaterialsFromOnePackLookLikeItAndChangeAlone) {
   ASSERT_TRUE(WritePack(user_dir_ / "a.zip", "a", world::SerializeMaterialToJson(world_, saved)));
   Settle();
 
-  // The editor changes textures in place.
-  red_of(saved) = 0.5f;
-  Apply("a", other);
-  EXPECT_EQ(red_of(other), 0.25f);
-  red_of(other) = 0.75f;
-  EXPECT_EQ(red_of(saved), 0.5f);
+  // The editor changes textures in place, whether they still look like the pack's or not.
+  for (const float red : {0.25f, 0.5f}) {
+    red_of(saved) = red;
+    Apply("a", other);
+    EXPECT_EQ(red_of(other), 0.25f);
+    red_of(other) = 0.75f;
+    EXPECT_EQ(red_of(saved), red);
+  }
 
   Apply("a", saved);
   EXPECT_EQ(red_of(saved), 0.25f);

@@ -103,15 +103,17 @@ TEST_F(ImageLoading, SwitchesTheNormalMapOn) {
 }
 
 TEST_F(ImageLoading, ShowsWhatWasAskedForLast) {
-  const world::Entity texture = CreateConstantTextureEntity(world, {});
-  // The first file takes much longer.
-  for (const util::Path& path : {WriteImage("large.png", 1500), WriteImage("small.png", 2)}) {
-    texture.Emplace<world::ImageLoadRequest>(path);
-    system.OnUpdate(world);
+  // The large file takes much longer.
+  for (const auto& [first, last] : {std::pair{1500, 2}, {2, 1500}}) {
+    const world::Entity texture = CreateConstantTextureEntity(world, {});
+    for (const int width : {first, last}) {
+      texture.Emplace<world::ImageLoadRequest>(WriteImage("width-" + std::to_string(width) + ".png", width));
+      system.OnUpdate(world);
+    }
+    Finish();
+    EXPECT_EQ(GetWidth(std::get<world::ImageTexture>(texture.Get<world::Texture>().data).image_id), last);
+    EXPECT_FALSE(texture.Has<world::ImageLoadInProgress>());
   }
-  Finish();
-  EXPECT_EQ(GetWidth(std::get<world::ImageTexture>(texture.Get<world::Texture>().data).image_id), 2);
-  EXPECT_FALSE(texture.Has<world::ImageLoadInProgress>());
 }
 
 TEST_F(ImageLoading, ReplacesThePixelsOfAnImage) {

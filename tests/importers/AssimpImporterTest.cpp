@@ -183,6 +183,17 @@ TEST_F(AssimpImport, ReadsTheColorsOfColladaFilesAsTheirProgramsMeanThem) {
   }
 }
 
+TEST_F(AssimpImport, FindsPicturesBesideAFileThatComesFromAnotherMachine) {
+  const std::string picture = folder_.Write("wood.ppm", "P6 1 1 255 abc");
+  folder_.Write("a.mtl", "newmtl Paint\nmap_Kd C:\\Users\\me\\wood.ppm\n");
+
+  ASSERT_TRUE(Load(folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
+
+  const auto& image = GetNewest<world::ImageData>(world_);
+  EXPECT_EQ(image.GetCacheKey().ToString(), picture);
+  EXPECT_NE(image.image.index(), 0u);
+}
+
 // Leaves are pictures whose alpha cuts them out; other pictures of opacity are grey.
 TEST_F(AssimpImport, ReadsOpacityFromTheChannelThatHoldsIt) {
   folder_.Write("a.mtl",

@@ -110,6 +110,19 @@ TEST_F(SceneImport, LetsASecondRequestWait) {
   EXPECT_THAT(GetMessages(), testing::ElementsAre("Added to the open scene."));
 }
 
+TEST_F(SceneImport, TellsTheUserThatAPartOfASceneIsMissing) {
+  const HomeFolder home;
+  const skp_writer::Model model{.root = {.faces = {{{skp_writer::Square(1)}}, {{skp_writer::Square(1, 5)}}}}};
+  std::string file = skp_writer::WriteSkp(model, 8);
+  file.pop_back();
+  world_.ctx().emplace<world::SceneImportRequest>(folder_.Write("cut.skp", file));
+
+  RunUntilIdle();
+
+  EXPECT_EQ(Count<world::Mesh>(world_), 1);
+  EXPECT_THAT(GetMessages(), testing::ElementsAre(testing::HasSubstr("'cut.skp' is incomplete")));
+}
+
 TEST_F(SceneImport, TellsTheUserWhyASceneDoesNotAppear) {
   std::filesystem::create_directory(folder_ / "scenes");
   const std::pair<std::string, std::string> cases[] = {

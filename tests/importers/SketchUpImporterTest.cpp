@@ -93,8 +93,10 @@ TEST_P(BothLayouts, ShowWhatIsNeitherHiddenNorOnAHiddenTag) {
       .materials = {{"Glass", {255, 0, 0}, 0.75}},
       .layers = {{"Layer0"}, {"Off", true}},
       .definitions = {{"Tile", {{{w::Square(1)}}}}, {"Holder", {}, {{.origin = {0, 10, 0}}}}},
-      .root = {.faces = {{.loops = {w::Square(1, 50)}, .hidden = true}, {.loops = {w::Square(1, 60)}, .layer = 1}},
-               .instances = {{.definition = 1, .origin = {5, 0, 0}, .divisor = 0.5, .material = 0}, {.layer = 1}}}};
+      .root = {
+          .faces = {{.loops = {w::Square(1, 50)}, .hidden = true}, {.loops = {w::Square(1, 60)}, .layer = 1}},
+          .instances = {
+              {.definition = 1, .origin = {5, 0, 0}, .divisor = 0.5, .material = 0}, {.layer = 1}, {.hidden = true}}}};
 
   ASSERT_TRUE(Load(w::WriteSkp(model, GetParam())));
 

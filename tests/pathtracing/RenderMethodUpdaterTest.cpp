@@ -25,12 +25,12 @@ TEST(RenderMethodUpdater, OnlyGlobalIlluminationFollowsTheLight) {
   const struct {
     world::RenderMethod method;
     int pass;
-  } cases[] = {{world::RenderMethod::kAlbedo, 51},
-               {world::RenderMethod::kAmbientOcclusion, 4},
-               {world::RenderMethod::kGeometricNormals, 42},
-               {world::RenderMethod::kShadingNormals, 34},
-               {world::RenderMethod::kTextureCoordinates, 36},
-               {world::RenderMethod::kWorldCoordinates, 33}};
+  } cases[] = {{world::RenderMethod::kAlbedo, ccl::PASS_DENOISING_ALBEDO},
+               {world::RenderMethod::kAmbientOcclusion, ccl::PASS_AO},
+               {world::RenderMethod::kGeometricNormals, ccl::PASS_AOV_COLOR},
+               {world::RenderMethod::kShadingNormals, ccl::PASS_NORMAL},
+               {world::RenderMethod::kTextureCoordinates, ccl::PASS_UV},
+               {world::RenderMethod::kWorldCoordinates, ccl::PASS_POSITION}};
   for (const auto& [view, pass] : cases) {
     method.method = view;
     updater.Update(method, session);

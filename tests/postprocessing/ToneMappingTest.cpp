@@ -163,6 +163,8 @@ TEST_F(ToneMapping, DrawsAgainOnlyWhenSomethingChanged) {
   Set(world::ToneMappingData{.exposure = 2, .tonemap_operator_type = ToneMappingOperator::kLinear});
   EXPECT_THAT(Show(), is_white);
   EXPECT_EQ(output(), first);
+  Set(world::ToneMappingData{.exposure = 2, .tonemap_operator_type = ToneMappingOperator::kPbrNeutral});
+  EXPECT_THAT(Show(), testing::Not(is_white));
 
   // Another size needs another texture; whoever still shows the old one keeps it.
   Show({2, 1}, {{}, {}});

@@ -201,11 +201,13 @@ TEST_F(ScatterSystemTest, MoreCopiesThanMemoryGiveNone) {
 #endif
 
 TEST_F(ScatterSystemTest, TheWeightOfAnObjectIsThatOfItsInput) {
-  scatter.Get<world::Scatter>().inputs = {{.role = world::ScatterInputRole::kObject, .weight = 0}};
+  using enum world::ScatterInputRole;
+  scatter.Get<world::Scatter>().inputs = {
+      {.role = kSurface}, {.role = kObject, .weight = 0}, {.role = kObject, .weight = 1}};
   auto& sources = scatter.Get<world::ScatterSources>();
-  sources.objects = {{.input_index = 0}, {.input_index = 7}};
+  sources.objects = {{.input_index = 1}, {.input_index = 2}, {.input_index = 7}};
   Step();
-  EXPECT_THAT(Instances().data->source_index, Each(1));
+  EXPECT_THAT(Instances().data->source_index, testing::AllOf(testing::Contains(1), testing::Not(testing::Contains(0))));
 }
 
 TEST_F(ScatterSystemTest, ThePreviewForgetsADeletedScatter) {

@@ -46,4 +46,5 @@ TEST(ArchiveCreator, KeepsTheOldArchiveWhenASourceVanishes) {
   EXPECT_FALSE(archive.Pack());
   EXPECT_THAT(Extract(folder / "a.zip", folder / "out"), testing::ElementsAre("x.txt"));
   EXPECT_FALSE(util::ArchiveCreator(folder / "missing" / "a.zip").Pack());
+  EXPECT_FALSE(util::ArchiveCreator("/dev/full").Pack());
 }

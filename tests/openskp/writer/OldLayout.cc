@@ -154,7 +154,7 @@ void OldFile::WriteInstance(const Instance& instance) {
   }
   bytes += U16(0);
   WriteHeaderEnd();
-  WriteAppearance(instance.material, instance.layer, false, false);
+  WriteAppearance(instance.material, instance.layer, instance.hidden, false);
   bytes += U16(definitions_[instance.definition]) + Placement(instance) + Text(instance.name) +
            Zeros(version_ > 13 ? 16 : 0);
 }

@@ -32,6 +32,7 @@ struct Instance {
   double divisor = 1;
   int material = -1, layer = -1;
   std::map<std::string, std::pair<std::string, std::string>> dictionaries;  // each with one key and text
+  bool hidden = false;
 };
 
 struct Definition {

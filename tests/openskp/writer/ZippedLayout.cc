@@ -64,7 +64,7 @@ struct EntityWriter {
     for (const Instance& instance : definition.instances) {
       std::string attributes;
       for (const auto& [name, entry] : instance.dictionaries) attributes += Dictionary(name, entry.first, entry.second);
-      bytes += Record("6419", Properties(instance.material, instance.layer, 0, attributes) +
+      bytes += Record("6419", Properties(instance.material, instance.layer, instance.hidden, attributes) +
                                   Record("6519", instance.name) + Record("6619", Placement(instance)) +
                                   Record("6719", U32(kDefinitions + instance.definition)));
     }
