@@ -91,20 +91,32 @@ TEST_F(Commands, OpenASceneOnlyForARealPointer) {
 TEST_F(Commands, OpenTheManualInTheBrowser) {
   // In place of the program that starts the browser.
   const TemporaryFolder folder;
-  const std::string starter = folder.Write("setsid", "#!/bin/sh\necho \"$3\" >> \"$0.log\"\n");
+  const std::string starter = folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >> \"$0.log\"\n");
   std::filesystem::permissions(starter, std::filesystem::perms::owner_all);
   const std::string path = std::getenv("PATH");
   setenv("PATH", folder.GetPath().c_str(), 1);
 
+  const std::string log = starter + ".log";
+  const auto expect_opened = [&](const std::string& url) {
+    user.WaitFor([&] { return std::filesystem::exists(log) && !util::ReadFile(log)->empty(); });
+    EXPECT_EQ(util::ReadFile(log), url + "\n");
+    std::filesystem::remove(log);
+  };
+  using config::AppGlobals;
   user.Choose({"Help", "Get Help\u2026"});
+  expect_opened(AppGlobals::GetGettingHelpUrl());
   user.Choose({"Help", "Open Documentation\u2026"});
+  expect_opened(AppGlobals::GetDocumentationUrl());
   user.ClickByTooltip("Show keyboard shortcuts");
   user.Click("Open Documentation\u2026");
-  setenv("PATH", path.c_str(), 1);
+  expect_opened(AppGlobals::GetDocumentationUrl());
 
-  using config::AppGlobals;
-  EXPECT_EQ(util::ReadFile(starter + ".log"),
-            fmt::format("{0}\n{1}\n{1}\n", AppGlobals::GetGettingHelpUrl(), AppGlobals::GetDocumentationUrl()));
+  user.Press("Escape");
+  std::filesystem::remove(starter);
+  user.Choose({"Help", "Get Help\u2026"});
+  EXPECT_TRUE(user.Sees("No browser could be opened"));
+  EXPECT_TRUE(user.Sees(AppGlobals::GetGettingHelpUrl()));
+  setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(Commands, ImportAndExportMaterialPacks) {

@@ -58,6 +58,29 @@ TEST_F(Dialogs, SettingsCountOnlyWhenSaved) {
   EXPECT_TRUE(world.ctx().contains<world::UpdateRenderDevicesRequest>());
 }
 
+TEST_F(Dialogs, EnterConfirmsAndEscapeCancels) {
+  const auto edit = [&](const char* author) {
+    user.Press("Ctrl+Comma");
+    user.Enter("Asset author", author);
+    EXPECT_TRUE(user.Sees("Save changes")) << "the key that ends an input does no more";
+  };
+  edit("Ada");
+  user.Press("Escape");
+  EXPECT_FALSE(user.Sees("Save changes"));
+  EXPECT_EQ(settings.asset_author_name, "");
+
+  edit("Bob");
+  user.Press("Enter");
+  EXPECT_FALSE(user.Sees("Save changes"));
+  EXPECT_EQ(settings.asset_author_name, "Bob");
+
+  // A list on top takes the key.
+  user.Press("Ctrl+Comma");
+  user.Click("Thumbnail size");
+  user.Press("Escape");
+  EXPECT_TRUE(user.Sees("Save changes"));
+}
+
 TEST_F(Dialogs, OneGpuStaysEnabled) {
   world.ctx().emplace<world::AvailableRenderDevices>().gpu_devices = {{"a", "First"}, {"b", "Second"}};
   user.Choose({"File", "Settings..."});
@@ -126,7 +149,12 @@ TEST_F(Dialogs, AnAnimationIsSetUpStartedAndSummedUp) {
   user.Enter("End Frame", "2");
   user.Enter("Width", "640");
   user.Enter("Samples per Pixel", "8");
+  const std::string earlier = folder.Write("tour_0004.png", "an earlier animation");
   user.Click("Start Rendering");
+  EXPECT_TRUE(user.Sees(earlier));
+  user.Click("Cancel");
+  EXPECT_FALSE(world.ctx().contains<world::StartAnimationRequest>());
+  user.Choose({"Start Rendering", "Replace"});
 
   const auto& animation = world.ctx().get<world::SketchUpAnimation>();
   EXPECT_TRUE(world.ctx().contains<world::StartAnimationRequest>());
@@ -134,7 +162,7 @@ TEST_F(Dialogs, AnAnimationIsSetUpStartedAndSummedUp) {
   EXPECT_EQ(animation.frame_range, std::pair(4, 4));
   EXPECT_EQ(world.ctx().get<world::AnimationSettingsOverrides>().width, 640);
   EXPECT_EQ(world.ctx().get<world::AnimationSettingsOverrides>().samples_per_pixel, 8);
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);
   EXPECT_EQ(std::filesystem::file_size(folder / ".lumentide_write_test"), 10u);
 
   world.ctx().emplace<world::AnimationRenderMode>();
@@ -147,6 +175,15 @@ TEST_F(Dialogs, AnAnimationIsSetUpStartedAndSummedUp) {
   world.ctx().emplace<world::AnimationCompleted>();
   user.Click("Close");
   EXPECT_TRUE(world.ctx().contains<world::DismissAnimationCompletedRequest>());
+  EXPECT_FALSE(user.Sees("Animation Rendering"));
+}
+
+TEST_F(Dialogs, AnAnimationThatFailsLeavesItsMessageInSight) {
+  world.ctx().emplace<world::AnimationRenderMode>();
+  user.Choose({"File", "Render Animation..."});
+  EXPECT_TRUE(user.Sees("Stop Rendering"));
+  world.ctx().erase<world::AnimationRenderMode>();
+  user.Wait(2);
   EXPECT_FALSE(user.Sees("Animation Rendering"));
 }
 

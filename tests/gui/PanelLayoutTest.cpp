@@ -35,16 +35,28 @@ TEST(PanelLayout, KeepsPanelsUsable) {
   EXPECT_EQ(layout.bottom_panel.height, 100);
 }
 
-class Splitters : public InterfaceTest {};
+class Splitters : public InterfaceTest {
+ protected:
+  Splitters() : InterfaceTest({1000, 480}) {}
+};
 
 TEST_F(Splitters, ChangeTheLayoutAndTheSettings) {
   const auto& settings = world.ctx().get<config::AppSettings>();
   world.ctx().emplace<gui::ShowSceneEditor>();
-  const float splitter = 640 * 0.7f - 2;
-  user.DragAt({splitter, 200}, {splitter - 64, 200});
+  const float splitter = 1000 * 0.7f - 2;
+  user.DragAt({splitter, 200}, {splitter - 100, 200});
   EXPECT_NEAR(settings.layout_right_panel_ratio, 0.4f, 0.005f);
   EXPECT_EQ(settings.layout_bottom_panel_ratio, 0.3f);
-  EXPECT_NEAR(world.ctx().get<world::ViewportCamera>().viewport_size.width, 640 * 0.6f - 4, 3);
+  EXPECT_NEAR(world.ctx().get<world::ViewportCamera>().viewport_size.width, 1000 * 0.6f - 4, 3);
+}
+
+TEST_F(Splitters, TheSceneEditorOpensWideEnoughForItsLabels) {
+  world.ctx().get<config::AppSettings>().desktop_scale_factor = 1.5f;
+  user.Wait(2);
+  const float splitter = 1000 - 450 - 3;
+  EXPECT_NEAR(world.ctx().get<world::ViewportCamera>().viewport_size.width, splitter, 3);
+  user.DragAt({splitter, 200}, {splitter + 100, 200});
+  EXPECT_NEAR(world.ctx().get<world::ViewportCamera>().viewport_size.width, splitter + 100, 3);
 }
 
 }  // namespace

@@ -14,6 +14,8 @@ constexpr cgmath::Size<int> kResultSize{100, 50};
 
 class Viewport : public InterfaceTest {
  protected:
+  Viewport() { world.ctx().get<config::AppSettings>().layout_show_scene_editor = false; }
+
   // The result is shown at twice its size. Its upper half is orange, the lower one blue.
   void ShowResult() {
     std::vector<std::uint32_t> pixels(static_cast<size_t>(kResultSize.width * kResultSize.height), 0xFF0080FF);

@@ -59,9 +59,7 @@ void DrawAboutDialog(thumbnails::ImTextureCache& textures, const config::HostApp
   ImGui::TextWrapped("Lumentide is proudly powered by open-source software libraries.");
   DrawCredits();
 
-  BeginModalButtons(1);
-  if (DrawModalButton("Close")) ImGui::CloseCurrentPopup();
-  ImGui::SetItemDefaultFocus();
+  if (DrawCloseModalButton()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
 }
 

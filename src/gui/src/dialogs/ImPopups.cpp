@@ -3,18 +3,28 @@
 #include <utility>
 
 #include "dialogs/Modal.h"
+#include "widgets/ReadOnlyFields.h"
 
 namespace gui {
 
 void ImPopups::OpenImageLoadErrorPopup(const util::Path& path) {
   title_ = "Image Load Error";
   message_ = fmt::format("The image '{}' could not be loaded.", path);
+  address_.clear();
   open_requested_ = true;
 }
 
 void ImPopups::OpenRenderSaveError(const util::Path& path) {
   title_ = "Render Save Error";
   message_ = fmt::format("The render could not be saved to '{}'.", path);
+  address_.clear();
+  open_requested_ = true;
+}
+
+void ImPopups::OpenLinkError(const std::string& url) {
+  title_ = "Open Link";
+  message_ = "No browser could be opened for this page:";
+  address_ = url;
   open_requested_ = true;
 }
 
@@ -23,8 +33,11 @@ void ImPopups::Draw() {
   if (!title_ || !BeginModal(title_, {440, 64})) return;
 
   ImGui::TextWrapped("%s", message_.c_str());
-  BeginModalButtons(1);
-  if (DrawModalButton("Close")) ImGui::CloseCurrentPopup();
+  if (!address_.empty()) {
+    ImGui::SetNextItemWidth(-FLT_MIN);
+    DrawCopyableText(address_);
+  }
+  if (DrawCloseModalButton()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
 }
 

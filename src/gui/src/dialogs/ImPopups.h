@@ -9,9 +9,11 @@ namespace gui {
 // Errors that the user has to confirm.
 class ImPopups {
  public:
-  // Both show with the next Draw.
+  // They show with the next Draw.
   void OpenImageLoadErrorPopup(const util::Path& path);
   void OpenRenderSaveError(const util::Path& path);
+  // Offers the address for another browser.
+  void OpenLinkError(const std::string& url);
 
   // Called in each frame.
   void Draw();
@@ -19,6 +21,7 @@ class ImPopups {
  private:
   const char* title_ = nullptr;  // of the newest
   std::string message_;
+  std::string address_;  // to be copied
   bool open_requested_ = false;
 };
 

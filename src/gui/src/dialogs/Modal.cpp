@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "style/Colors.h"
 #include "style/Scaled.h"
@@ -17,6 +18,27 @@ namespace {
 
 constexpr float kMargin = 32;  // pixels that stay free around a dialog, on both sides together
 constexpr float kButtonWidth = 120;
+
+// Whether keys are for the buttons of the open dialog: neither for a field that is being edited nor for a list on top.
+bool takes_keys = false;
+
+bool IsPressed(world::input::Key key) {
+  const bool disabled = GImGui->CurrentItemFlags & ImGuiItemFlags_Disabled;
+  return takes_keys && !disabled && ImGui::IsKeyPressed(static_cast<int>(key), false);
+}
+
+bool IsEnterPressed() { return IsPressed(world::input::Key::kEnter) || IsPressed(world::input::Key::kKeypadEnter); }
+
+// The button that the keyboard has moved to is marked.
+bool HasMarkedFocus() { return GImGui->NavId != 0 && !GImGui->NavDisableHighlight; }
+
+void UpdateTakesKeys() {
+  static bool was_on_top = false;
+  const ImGuiContext& g = *GImGui;
+  const bool on_top = g.OpenPopupStack.Size == g.BeginPopupStack.Size;
+  // The key that ends an input or closes a list does no more than that.
+  takes_keys = std::exchange(was_on_top, on_top) && on_top && g.ActiveId == 0 && g.ActiveIdPreviousFrame == 0;
+}
 
 // With the line above them.
 float GetButtonsHeight() { return 3 * ImGui::GetStyle().ItemSpacing.y + ImGui::GetFrameHeight(); }
@@ -68,6 +90,7 @@ bool BeginDialogWindow(const char* title, bool& open, ImGuiWindowFlags flags) {
 void BeginModalButtons(int count) {
   ImGui::PopStyleColor(2);
   ImGui::EndChild();
+  UpdateTakesKeys();
   ImGui::Separator();
   ImGui::Spacing();
   const float spacing = ImGui::GetStyle().ItemSpacing.x;
@@ -77,8 +100,9 @@ void BeginModalButtons(int count) {
 
 bool DrawModalButton(const char* label) {
   const bool clicked = ImGui::Button(label, {std::floor(Scaled(kButtonWidth)), 0});
+  const bool entered = ImGui::IsItemFocused() && HasMarkedFocus() && IsEnterPressed();
   ImGui::SameLine();
-  return clicked;
+  return clicked || entered;
 }
 
 bool DrawPrimaryModalButton(const char* label) {
@@ -88,7 +112,14 @@ bool DrawPrimaryModalButton(const char* label) {
                             {ImGuiCol_Text, colors::kTextOnAccent}};
   const bool clicked = DrawModalButton(label);
   ImGui::SetItemDefaultFocus();
-  return clicked;
+  return clicked || (!HasMarkedFocus() && IsEnterPressed());
+}
+
+bool DrawCancelModalButton() { return DrawModalButton("Cancel") || IsPressed(world::input::Key::kEscape); }
+
+bool DrawCloseModalButton() {
+  BeginModalButtons(1);
+  return DrawPrimaryModalButton("Close") || IsPressed(world::input::Key::kEscape);
 }
 
 }  // namespace gui

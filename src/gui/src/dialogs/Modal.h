@@ -8,7 +8,7 @@
 //   ...content...
 //   BeginModalButtons(2);
 //   if (DrawPrimaryModalButton("OK")) ...
-//   if (DrawModalButton("Cancel")) ...
+//   if (DrawCancelModalButton()) ...
 //   ImGui::EndPopup();
 namespace gui {
 
@@ -25,7 +25,12 @@ float GetModalWidth(float width, float scale);
 // Ends the content. The buttons stand at the right.
 void BeginModalButtons(int count);
 bool DrawModalButton(const char* label);
-// Has the accent colour and the keyboard's focus.
+// Has the accent colour and the keyboard's focus: Enter presses it.
 bool DrawPrimaryModalButton(const char* label);
+// Escape presses it.
+bool DrawCancelModalButton();
+
+// In place of BeginModalButtons: the only button is "Close", which Enter and Escape press.
+bool DrawCloseModalButton();
 
 }  // namespace gui

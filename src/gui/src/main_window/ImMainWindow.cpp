@@ -1,5 +1,6 @@
 #include "main_window/ImMainWindow.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "asset_manager/ImAssetManager.h"
@@ -25,6 +26,7 @@
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
 #include "viewport/ImViewport.h"
+#include "window/OpenLink.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/materials/Material.h"
@@ -118,6 +120,7 @@ void ImMainWindow::DrawDialogs(bool open_about) {
   animation_dialog_->Draw(world_);
   settings_dialog_->Draw(world_);
   missing_files_window_->Draw(world_);
+  if (const auto url = TakeUnopenedLink()) popups_->OpenLinkError(*url);
   popups_->Draw();
 }
 
@@ -125,10 +128,19 @@ void ImMainWindow::ResetLayout() {
   const config::AppSettings defaults;
   auto& settings = world_.ctx().get<config::AppSettings>();
   settings.layout_right_panel_ratio = right_panel_ratio_ = defaults.layout_right_panel_ratio;
+  splitter_scale_ = 0;
   settings.layout_bottom_panel_ratio = bottom_panel_ratio_ = defaults.layout_bottom_panel_ratio;
   settings.layout_show_scene_editor = settings.layout_show_asset_manager = true;
   world_.ctx().emplace<ShowSceneEditor>();
   world_.ctx().emplace<ShowAssetManager>();
+}
+
+// The scene editor opens wide enough for its labels. The user may make it narrower.
+float ImMainWindow::GetRightPanelRatio(float width) const {
+  constexpr float kLabelledWidth = 300;  // pixels at scale 1
+  const float scale = world_.ctx().get<DpiScale>().GetScale();
+  if (splitter_scale_ == scale) return right_panel_ratio_;
+  return std::max(right_panel_ratio_, std::min(kLabelledWidth * scale / width, 0.5f));
 }
 
 void ImMainWindow::DrawPanels(float top) {
@@ -138,7 +150,7 @@ void ImMainWindow::DrawPanels(float top) {
       ComputePanelLayout({.area = {screen.Pos.x, screen.Pos.y + top, screen.Size.x, screen.Size.y - top},
                           .show_right_panel = context.contains<ShowSceneEditor>(),
                           .show_bottom_panel = context.contains<ShowAssetManager>(),
-                          .right_panel_ratio = right_panel_ratio_,
+                          .right_panel_ratio = GetRightPanelRatio(screen.Size.x),
                           .bottom_panel_ratio = bottom_panel_ratio_,
                           .scale = world_.ctx().get<DpiScale>().GetScale()});
 
@@ -153,7 +165,9 @@ void ImMainWindow::DrawPanels(float top) {
     asset_manager_->Draw(world_, kPanelFlags);
   }
 
+  const float old_ratio = right_panel_ratio_;
   if (DrawSplitters(layout, right_panel_ratio_, bottom_panel_ratio_)) {
+    if (right_panel_ratio_ != old_ratio) splitter_scale_ = world_.ctx().get<DpiScale>().GetScale();
     auto& settings = world_.ctx().get<config::AppSettings>();
     settings.layout_right_panel_ratio = right_panel_ratio_;
     settings.layout_bottom_panel_ratio = bottom_panel_ratio_;

@@ -42,6 +42,7 @@ class ImMainWindow {
   void DrawFileMenu();
   void ResetLayout();
   void DrawPanels(float top);
+  float GetRightPanelRatio(float width) const;
   void DrawDialogs(bool open_about);
 
   world::World& world_;
@@ -50,6 +51,7 @@ class ImMainWindow {
   bool standalone_;
   float right_panel_ratio_;
   float bottom_panel_ratio_;
+  float splitter_scale_ = 0;  // of the interface when the user last chose the width of the right panel
   std::unique_ptr<ImViewport> viewport_;
   std::unique_ptr<ImageFileChooser> image_file_chooser_;
   std::unique_ptr<MissingFilesWindow> missing_files_window_;

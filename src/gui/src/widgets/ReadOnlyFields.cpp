@@ -81,6 +81,8 @@ void DrawReadOnlyMultilineTextBox(const std::string& text) {
   ImGui::InputTextMultiline("##fbox", &start, {0, 0}, ImGuiInputTextFlags_ReadOnly);
 }
 
+void DrawCopyableText(const std::string& text) { DrawCopyableText(0, text, text); }
+
 void DrawCopyableId(util::UUID id) { DrawCopyableText(id.Value(), fmt::format("{:x}", id), fmt::to_string(id)); }
 
 void DrawCopyableId(std::int64_t id) {

@@ -18,6 +18,9 @@ void DrawReadOnlyMultilineTextBox(const std::string& text);
 void DrawCopyableId(util::UUID id);
 void DrawCopyableId(std::int64_t id);
 
+// With a button that puts it on the clipboard.
+void DrawCopyableText(const std::string& text);
+
 // The name of the file, and the whole path as its tooltip. `missing` puts a warning before it.
 void DrawImagePathField(const util::Path& path, bool missing = false);
 

@@ -2,7 +2,9 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace gui {
 namespace {
@@ -20,6 +22,15 @@ bool CanWriteInto(const util::Path& folder) {
   const bool closed = close(file) == 0;
   unlink(path.c_str());
   return written && closed;
+}
+
+std::optional<util::Path> FindExistingFrame(const world::SketchUpAnimation& animation, int total_frames) {
+  const auto [first, last] = animation.frame_range.value_or(std::pair(0, total_frames - 1));
+  for (int number = first; number <= std::min(last, total_frames - 1); ++number) {
+    util::Path path = GetFramePath(animation, number);
+    if (path.Exists()) return path;
+  }
+  return std::nullopt;
 }
 
 std::optional<std::string> CheckAnimation(const world::SketchUpScenes& scenes,

@@ -17,6 +17,9 @@ inline constexpr cgmath::Tuple2<int> kAnimationSamples{1, 32000};
 // Tries it with a new file, which is gone afterwards.
 bool CanWriteInto(const util::Path& folder);
 
+// The first of the files that this animation would replace.
+std::optional<util::Path> FindExistingFrame(const world::SketchUpAnimation& animation, int total_frames);
+
 // The first reason why this animation can't be rendered, for the user.
 std::optional<std::string> CheckAnimation(const world::SketchUpScenes& scenes,
                                           const world::SketchUpAnimation& animation,

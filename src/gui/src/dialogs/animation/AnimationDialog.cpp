@@ -46,14 +46,17 @@ void DrawProgress(const world::AnimationProgress& progress) {
   if (progress.samples_override) DrawTextRow(layout, "Samples/px", std::to_string(*progress.samples_override));
 }
 
-void DrawProgressView(world::World& world) {
+// Returns whether the user stops it.
+bool DrawProgressView(world::World& world) {
   if (const auto* progress = world.ctx().find<world::AnimationProgress>()) {
     DrawProgress(*progress);
   } else {
     DrawWrappedText("Waiting for animation progress...");
   }
   BeginModalButtons(1);
-  if (DrawModalButton("Stop Rendering")) world.ctx().emplace<world::StopAnimationRequest>();
+  if (!DrawModalButton("Stop Rendering")) return false;
+  world.ctx().emplace<world::StopAnimationRequest>();
+  return true;
 }
 
 void DrawSummaryView(world::World& world, const world::AnimationCompleted& completed) {
@@ -65,8 +68,7 @@ void DrawSummaryView(world::World& world, const world::AnimationCompleted& compl
   DrawTextRow(layout, "Output Directory", completed.output_directory.ToString());
   layout.CloseTable();
 
-  BeginModalButtons(1);
-  if (!DrawModalButton("Close")) return;
+  if (!DrawCloseModalButton()) return;
   world.ctx().emplace<world::DismissAnimationCompletedRequest>();
   ImGui::CloseCurrentPopup();
 }
@@ -161,6 +163,7 @@ void AnimationDialog::Draw(world::World& world) {
   auto& context = world.ctx();
   if (std::exchange(open_requested_, false)) {
     ImGui::OpenPopup(kTitle);
+    replaced_.reset();
     animation_ = context.emplace<world::SketchUpAnimation>();
     overrides_ = context.emplace<world::AnimationSettingsOverrides>();
     folder_is_writable_ = CanWriteInto(animation_.output_directory);
@@ -173,13 +176,19 @@ void AnimationDialog::Draw(world::World& world) {
 
   const bool is_rendering = context.contains<world::AnimationRenderMode>();
   const auto* completed = context.find<world::AnimationCompleted>();
-  if (!BeginModal(kTitle, {660, is_rendering ? 360.0f : completed ? 160.0f : 600.0f})) return;
+  const float height = is_rendering ? 360.0f : completed ? 160.0f : replaced_ ? 100.0f : 600.0f;
+  if (!BeginModal(kTitle, {660, height})) return;
+  const bool ended = std::exchange(awaits_end_, false) && !is_rendering;
   if (is_rendering) {
-    DrawProgressView(world);
+    awaits_end_ = !DrawProgressView(world);
   } else if (completed) {
     DrawSummaryView(world, *completed);
+  } else if (replaced_) {
+    DrawReplaceQuestion(world);
   } else {
     DrawForm(world);
+    // The viewport says why.
+    if (ended) ImGui::CloseCurrentPopup();
   }
   ImGui::EndPopup();
 }
@@ -207,10 +216,14 @@ void AnimationDialog::DrawForm(world::World& world) {
 
   BeginModalButtons(2);
   ImGui::BeginDisabled(error.has_value());
-  if (DrawPrimaryModalButton("Start Rendering")) Start(world);
+  if (DrawPrimaryModalButton("Start Rendering")) {
+    folder_is_writable_ = CanWriteInto(animation_.output_directory);
+    replaced_ = FindExistingFrame(animation_, total_frames);
+    if (folder_is_writable_ && !replaced_) Start(world);
+  }
   ImGui::EndDisabled();
   if (error) SetTooltipIfAny(error->c_str());
-  if (DrawModalButton("Cancel")) ImGui::CloseCurrentPopup();
+  if (DrawCancelModalButton()) ImGui::CloseCurrentPopup();
 }
 
 void AnimationDialog::DrawOutput(ImTwoColumnLayout& layout) {
@@ -223,9 +236,15 @@ void AnimationDialog::DrawOutput(ImTwoColumnLayout& layout) {
                  [&] { ImGui::InputText("##filename_prefix", &animation_.filename_prefix); });
 }
 
+void AnimationDialog::DrawReplaceQuestion(world::World& world) {
+  DrawWrappedText(fmt::format("The pictures of an earlier animation will be replaced, beginning with {}.", *replaced_));
+  BeginModalButtons(2);
+  const bool replace = DrawModalButton("Replace");
+  if (replace) Start(world);
+  if (DrawCancelModalButton() || replace) replaced_.reset();
+}
+
 void AnimationDialog::Start(world::World& world) {
-  folder_is_writable_ = CanWriteInto(animation_.output_directory);
-  if (!folder_is_writable_) return;
   world.ctx().insert_or_assign(animation_);
   world.ctx().insert_or_assign(overrides_);
   world.ctx().emplace<world::StartAnimationRequest>();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "util/Path.h"
 #include "world/Forward.h"
 #include "world/app/Animation.h"
 
@@ -19,13 +22,16 @@ class AnimationDialog {
  private:
   void DrawForm(world::World& world);
   void DrawOutput(ImTwoColumnLayout& layout);
+  void DrawReplaceQuestion(world::World& world);
   void Start(world::World& world);
 
   bool open_requested_ = false;
   // What the form holds. The world gets it only with the start.
   world::SketchUpAnimation animation_;
   world::AnimationSettingsOverrides overrides_;
-  bool folder_is_writable_ = false;  // when it was last tried
+  bool folder_is_writable_ = false;     // when it was last tried
+  std::optional<util::Path> replaced_;  // the first of the files that are there already, while the user is asked
+  bool awaits_end_ = false;             // of an animation that nobody has stopped
 };
 
 }  // namespace gui

@@ -159,7 +159,7 @@ void SettingsDialog::Draw(world::World& world) {
     context.emplace<world::UpdateRenderDevicesRequest>();
     ImGui::CloseCurrentPopup();
   }
-  if (DrawModalButton("Cancel")) ImGui::CloseCurrentPopup();
+  if (DrawCancelModalButton()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
 }
 
