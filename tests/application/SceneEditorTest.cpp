@@ -2,6 +2,7 @@
 #include "imaging/ImageOutput.h"
 #include "nfd_control.h"
 #include "scene_editor/Sections.h"
+#include "world/Newest.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 #include "world/rendering/RenderMethodData.h"
@@ -141,6 +142,25 @@ TEST_F(SceneEditor, ShowsAFileAsItIsAfterAReload) {
   Open(Section::kEnvironment);
   user.Click("HDRI");
   Await("b");
+}
+
+TEST_F(SceneEditor, KeepsSkyAndColourUntilThereIsAnImage) {
+  const auto choose_in_vain = [&](const Control& control) {
+    const std::vector<std::string> cancelled;
+    const std::vector<std::string> damaged{(folder / "damaged.png").string()};
+    for (const auto& answer : {cancelled, damaged}) {
+      nfd::AnswerNextDialog(nfd::DialogKind::kOpen, answer);
+      user.Click(control);
+      user.Wait(60);
+    }
+  };
+  std::ofstream(folder / "damaged.png") << "no picture";
+  const auto environment = world::FindNewestEntity<world::EnvironmentData>(GetWorld()).value();
+  const world::EnvironmentData before = environment.Get<world::EnvironmentData>();
+
+  Open(Section::kEnvironment);
+  choose_in_vain("HDRI");
+  EXPECT_EQ(environment.Get<world::EnvironmentData>(), before);
 }
 
 }  // namespace

@@ -108,10 +108,13 @@ TEST_F(SettingsPages, EditTheEnvironment) {
   ExpectField(Control("Environment Color").Below(), "51", std::get<ColorEnvironment>(data.data).rgb.r, 0.0331f);
 
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {"/sky.hdr"});
-  ExpectClick("HDRI", data.type, EnvironmentType::kTexture);
-  const auto& hdri = std::get<TextureEnvironment>(data.data);
-  const Entity image = world.GetByUUID(hdri.image_id).value();
-  user.WaitFor([&] { return image.Has<ImageLoadRequest>(); });
+  user.Click("HDRI");
+  user.WaitFor([&] { return environment.Has<ImageLoadRequest>(); });
+  EXPECT_EQ(data.type, EnvironmentType::kColor) << "it lights the scene until the file is there";
+
+  const Entity image = AddImage("/sky.hdr");
+  data.type = EnvironmentType::kTexture;
+  const auto& hdri = data.data.emplace<TextureEnvironment>(TextureEnvironment{.image_id = GetId(image)});
   ExpectSlider("Power", "5", hdri.power, 5);
   ExpectSlider("Rotation", "45", hdri.transform.rotation.z, 45);
   ExpectClick("Reset to Defaults", data, MakeDefaultEnvironment());

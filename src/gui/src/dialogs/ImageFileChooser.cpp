@@ -8,6 +8,7 @@
 #include "world/images/ImageData.h"
 #include "world/images/ImageLoadRequest.h"
 #include "world/materials/Texture.h"
+#include "world/scene/Environment.h"
 
 namespace gui {
 namespace {
@@ -26,6 +27,7 @@ void ImageFileChooser::Update(world::World& world) {
   if (!target_) {
     target_ = FindRequest<world::Texture>(world);
     if (!target_) target_ = FindRequest<world::ImageData>(world);
+    if (!target_) target_ = FindRequest<world::EnvironmentData>(world);
     if (!target_) return;
     OpenDialog(DialogType::kOpenImage);
   }

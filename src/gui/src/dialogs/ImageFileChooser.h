@@ -7,7 +7,7 @@
 
 namespace gui {
 
-// Lets the user choose the file of a texture or an image that asks for one (RequestImageOpenDialog).
+// Lets the user choose the file of a texture, an image or the environment that asks for one (RequestImageOpenDialog).
 class ImageFileChooser {
  public:
   // Called in each frame.

@@ -23,6 +23,7 @@
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 #include "world/materials/TextureInputs.h"
+#include "world/scene/Environment.h"
 #include "world/systems/TaskSystem.h"
 
 namespace gui {
@@ -63,6 +64,15 @@ void ShowInTexture(world::World& world, world::Entity entity, const world::Image
   if (!material || !material->Has<world::Material>()) return;
   material->Get<world::Material>().normal_map.enabled = true;
   material->MarkDirty();
+}
+
+void ShowInEnvironment(world::World& world, world::Entity entity, const world::ImageData& image) {
+  world::DeleteEnvironmentImage(world, entity);
+  const util::UUID image_id = CreateImageEntity(world, image).Get<util::UUID>();
+  auto& environment = entity.Get<world::EnvironmentData>();
+  environment.type = world::EnvironmentType::kTexture;
+  environment.data.emplace<world::TextureEnvironment>().image_id = image_id;
+  entity.MarkDirty();
 }
 
 void ReplacePixels(world::World&, world::Entity entity, const world::ImageData& image) {
@@ -132,6 +142,7 @@ void StartReloads(world::World& world) {
 
 void ImageLoadingSystem::OnUpdate(world::World& world) {
   StartLoads<world::Texture>(world, "Load image texture", ShowInTexture);
+  StartLoads<world::EnvironmentData>(world, "Load HDRI", ShowInEnvironment);
   StartLoads<world::ImageData>(world, "Load image", ReplacePixels);
   StartReloads(world);
 }

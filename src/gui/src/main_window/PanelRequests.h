@@ -26,7 +26,8 @@ struct ShowEntityDebugInfo {};
 struct SelectCameraTabRequest {};
 struct SelectEnvironmentTabRequest {};
 
-// Tag on a texture or an image: the user is to choose a file for it.
+// Tag on a texture, an image or the environment: the user is to choose a file for it. Until that is loaded, it stays as
+// it is.
 struct RequestImageOpenDialog {};
 
 }  // namespace gui

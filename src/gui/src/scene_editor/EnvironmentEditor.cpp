@@ -11,6 +11,7 @@
 #include "world/FindWith.h"
 #include "world/Newest.h"
 #include "world/images/ImageData.h"
+#include "world/images/ImageLoadRequest.h"
 #include "world/scene/EnvironmentFields.h"
 #include "world/scene/SkyPresets.h"
 #include "world/sketchup/SketchUpEnvironment.h"
@@ -53,29 +54,32 @@ void AddTrackingNotice(SceneEditorLayout& layout, const char* text) {
   layout.AddSpacing();
 }
 
-// The defaults of the type that the user chose. An HDRI begins by asking for its file.
-void StartType(world::World& world, EnvironmentData& environment) {
-  switch (environment.type) {
+// The environment gets the defaults of the type. An HDRI comes with its file only, for which the user is asked.
+bool SwitchType(world::World& world, world::Entity entity, EnvironmentType type) {
+  auto& environment = entity.Get<EnvironmentData>();
+  switch (type) {
     case EnvironmentType::kColor:
       environment.data = ColorEnvironment();
       break;
-    case EnvironmentType::kTexture: {
-      const world::Entity image = world::CreateImageEntity(world, {});
-      image.Emplace<RequestImageOpenDialog>();
-      environment.data.emplace<TextureEnvironment>().image_id = image.Get<util::UUID>();
-      break;
-    }
+    case EnvironmentType::kTexture:
+      entity.GetOrEmplace<RequestImageOpenDialog>();
+      return false;
     case EnvironmentType::kProceduralSky:
       world::ApplySketchUpSunIfTracked(world, environment.data.emplace<NishitaSky>());
       break;
   }
+  environment.type = type;
+  entity.Remove<world::ImageLoadInProgress>();  // of an HDRI that was chosen before
+  return true;
 }
 
-bool DrawType(world::World& world, SceneEditorLayout& layout, EnvironmentData& environment) {
+bool DrawType(world::World& world, SceneEditorLayout& layout, world::Entity entity) {
   const SceneEditorLayout::Section section(layout);
+  auto& environment = entity.Get<EnvironmentData>();
+  EnvironmentType type = environment.type;
   bool changed = layout.AddSegmentedControl(
-      {"Environment Type", kTypes, &environment.type, "Select between different Lumentide environment types."});
-  if (changed) StartType(world, environment);
+                     {"Environment Type", kTypes, &type, "Select between different Lumentide environment types."}) &&
+                 SwitchType(world, entity, type);
 
   if (environment.type == EnvironmentType::kTexture && IsOn<world::SketchUpEnvironmentTracking>(world)) {
     AddTrackingNotice(layout, "Tracking SketchUp Environment");
@@ -212,7 +216,7 @@ void DrawEnvironment(world::World& world, world::Entity entity) {
 
   auto& environment = entity.Get<EnvironmentData>();
   SceneEditorLayout layout;
-  bool changed = DrawType(world, layout, environment);
+  bool changed = DrawType(world, layout, entity);
   changed |= std::visit([&](auto& kind) { return DrawSettings(world, layout, kind); }, environment.data);
   if (changed) entity.MarkDirty();
 

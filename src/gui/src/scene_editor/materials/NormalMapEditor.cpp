@@ -14,6 +14,7 @@
 #include "world/World.h"
 #include "world/images/ImageData.h"
 #include "world/materials/MaterialFields.h"
+#include "world/materials/TextureInputs.h"
 
 namespace gui {
 namespace {
@@ -35,9 +36,11 @@ std::optional<NormalTexture> FindTexture(world::World& world, const world::Norma
 }
 
 void AskForImage(world::World& world, world::Entity material) {
+  // It becomes an image texture with the file.
   world::NormalMap& normal_map = material.Get<world::Material>().normal_map;
-  const auto existing = FindTexture(world, normal_map);
-  const world::Entity texture = existing ? existing->entity : world::CreateTextureEntity(world, world::ImageTexture());
+  const auto existing = world::FindWith<world::Texture>(world, normal_map.normal_id);
+  const bool takes_colors = existing && !HasSingleValues(existing->Get<world::Texture>());
+  const world::Entity texture = takes_colors ? *existing : world::CreateConstantTextureEntity(world, {});
   texture.GetOrEmplace<RequestImageOpenDialog>();
   texture.EmplaceOrReplace<NormalMapOwner>(material.Get<util::UUID>());
   normal_map.normal_id = texture.Get<util::UUID>();

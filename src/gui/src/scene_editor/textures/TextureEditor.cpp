@@ -138,11 +138,13 @@ bool DrawPanel(const TextureEditorParams& params, world::Texture& texture) {
   world::TextureType type = texture.type;
   const bool switched = layout.AddCombo({"Texture Type", world::HasSingleValues(texture) ? kValueKinds : kColorKinds,
                                          &type, "Select the type of texture used for this input."});
-  if (switched) {
+  const bool needs_file = type == kImage || type == kFloatImage;
+  if (switched && needs_file) {
+    params.entity->GetOrEmplace<RequestImageOpenDialog>();
+  } else if (switched) {
     texture.Init(type, params.world);
-    if (type == kImage || type == kFloatImage) params.entity->GetOrEmplace<RequestImageOpenDialog>();
   }
-  return std::visit(NestedEditor{layout, params}, texture.data) || switched;
+  return std::visit(NestedEditor{layout, params}, texture.data) || (switched && !needs_file);
 }
 
 }  // namespace

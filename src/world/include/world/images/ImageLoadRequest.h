@@ -5,7 +5,8 @@
 
 namespace world {
 
-// Asks for the pixels of a file: on an image entity for its own, on a texture entity for an image to show.
+// Asks for the pixels of a file: on an image entity for its own, on a texture or environment entity for an
+// image to show.
 struct ImageLoadRequest {
   util::Path path;
 };
