@@ -109,6 +109,10 @@ TEST_F(Program, SaysWhatACaptureLacks) {
   EXPECT_EQ(twice.exit_code, 1);
   EXPECT_THAT(twice.errors, HasSubstr("duplicate filename 'overview_1400x800_100.png'"));
   EXPECT_EQ(Run("--ui-capture wall.obj/a").exit_code, 3);
+
+  folder_.Write("damaged.glb", "no scene");
+  EXPECT_EQ(Run("damaged.glb --ui-capture c").exit_code, 4);
+  EXPECT_TRUE(std::filesystem::is_empty(folder_ / "c"));
 }
 
 TEST_F(Program, RendersToFiles) {

@@ -105,7 +105,9 @@ void GuiSystem::OnDestroy(world::World& world) {
   if (interface_) interface_->Close(world);
 }
 
-int GuiSystem::GetExitCode() const { return capture_ && capture_->HasFailed() ? 3 : exit_code_; }
+int GuiSystem::GetExitCode() const {
+  return capture_ && capture_->GetExitCode() != 0 ? capture_->GetExitCode() : exit_code_;
+}
 
 bool GuiSystem::CloseWindow() const {
   if (!IsDeviceValid() || GetExitCode() != 0) return true;

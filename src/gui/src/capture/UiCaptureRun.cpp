@@ -10,9 +10,15 @@
 #include "capture/UiCaptureReadiness.h"
 #include "imaging/ImageOutput.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 #include "world/rendering/FinishedPicture.h"
 
 namespace gui {
+namespace {
+
+constexpr int kNoFileExitCode = 3;
+
+}  // namespace
 
 UiCaptureRun::UiCaptureRun(UiCaptureOptions options) : session_(std::move(options)) {
   const util::Path& folder = session_.GetOptions().output_folder;
@@ -20,13 +26,15 @@ UiCaptureRun::UiCaptureRun(UiCaptureOptions options) : session_(std::move(option
   std::filesystem::create_directories(folder, error);
   if (!error) return;
   spdlog::error("Failed to create UI capture directory '{}': {}", folder, error.message());
-  failed_ = true;
+  exit_code_ = kNoFileExitCode;
 }
 
 void UiCaptureRun::Prepare(world::World& world, ImMainWindow& main_window) {
   if (picture_ && picture_->done) SavePicture();
+  // Pictures without the scene would show another program.
+  if (world.ctx().contains<world::SceneImportFailed>()) exit_code_ = world::kNoPictureExitCode;
   // Before the scene is there, a scenario has nothing to select.
-  if (!picture_ && !failed_ && !world::IsImporting(world)) PrepareUiCaptureTarget(world, session_, main_window);
+  if (!picture_ && exit_code_ == 0 && !world::IsImporting(world)) PrepareUiCaptureTarget(world, session_, main_window);
 }
 
 void UiCaptureRun::Observe(world::World& world) {
@@ -64,12 +72,14 @@ void UiCaptureRun::SavePicture() {
 
   if (!picture->error.empty()) spdlog::error("{}", picture->error);
   const auto [width, height] = picture->framebuffer_size;
-  failed_ = !picture->error.empty() || !imaging::ImageOutput().SaveRgba8AsPng(path, picture->pixels, width, height);
-  if (failed_) return;
+  if (!picture->error.empty() || !imaging::ImageOutput().SaveRgba8AsPng(path, picture->pixels, width, height)) {
+    exit_code_ = kNoFileExitCode;
+    return;
+  }
   if (entry.warning) spdlog::warn("'{}' is only partial: {}", path, *entry.warning);
 
   session_.CompleteTarget();
-  if (IsFinished()) failed_ = !WriteUiCaptureManifest(folder, entries_);
+  if (IsFinished() && !WriteUiCaptureManifest(folder, entries_)) exit_code_ = kNoFileExitCode;
 }
 
 }  // namespace gui

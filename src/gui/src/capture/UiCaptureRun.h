@@ -24,8 +24,8 @@ class UiCaptureRun {
   void Observe(world::World& world);
 
   bool IsFinished() const { return session_.GetCurrentTarget() == nullptr; }
-  // Something could not be written; the log says what.
-  bool HasFailed() const { return failed_; }
+  // Not 0 once the scene could not be read or a file not be written; the log says which.
+  int GetExitCode() const { return exit_code_; }
 
  private:
   bool HasLayoutMoved();
@@ -35,7 +35,7 @@ class UiCaptureRun {
   std::vector<float> layout_;                            // of the last frame
   std::shared_ptr<world::UiAutomationRequest> picture_;  // while it is read back; its entry is the last one
   std::vector<UiCaptureManifestEntry> entries_;
-  bool failed_ = false;
+  int exit_code_ = 0;
 };
 
 }  // namespace gui
