@@ -155,6 +155,13 @@ TEST_F(LightsPage, GivesSpotLightsTheirProfiles) {
   EXPECT_FALSE(user.Sees("The IES file is empty."));
   EXPECT_THAT(user.ReadTooltip("Remove"), testing::HasSubstr("Medium Spot"));
   ExpectClick("Remove", profile, resources::GetDefaultBuiltinIesProfile().profile);
+
+  Select({other});
+  user.Wait(2);
+  const auto version = other.Get<IesLightPreviewRequest>().version;
+  GetKind<SpotLight>(other).ies_profile = catalog.front().profile;  // as an agent does
+  user.Wait(2);
+  EXPECT_EQ(other.Get<IesLightPreviewRequest>().version, version + 1);
 }
 
 }  // namespace

@@ -92,7 +92,7 @@ TEST_F(MaterialsPage, EditsEachKindOfMaterial) {
   ExpectField(Control("Color", 1).Below(), "51", material.emission.color.r, 0.0331f);
   ExpectField(Control("Power").Below(), "5000", material.emission.power, 1000);
 
-  ExpectClick("Reset", material.data, WaterMaterial());
+  ExpectClick("Reset Material", material.data, WaterMaterial());
   EXPECT_EQ(material.emission, Emission());
 }
 
@@ -125,7 +125,8 @@ TEST_F(MaterialsPage, EditsPatternsAndTheirInputs) {
   user.Click(Control("Scale").Below());
   ExpectField(Control("Scale").Below().Next(), "0", checkers.uv_transform.scale, {0.001f, 2});
   ExpectField(Control("Translation").Below().Next(), "-3", checkers.uv_transform.translation, {-3, 0});
-  ExpectField(Control("Rotation").Below(), "400", checkers.uv_transform.rotation, 360);
+  ExpectField(Control("Rotation").Below(), "-90", checkers.uv_transform.rotation, 270);
+  ExpectField(Control("Rotation").Below(), "22,5", checkers.uv_transform.rotation, 22.5f);
 
   ExpectCombo("Texture Type", "Noise", texture.type, TextureType::kPerlinNoise);
   const auto& noise = GetTexture<BaseNoiseTexture<false>>(id);
@@ -148,11 +149,13 @@ TEST_F(MaterialsPage, EditsImageTextures) {
   const util::UUID id = material.opacity_id;
   OpenPanel(id);
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {"/mask.png"});
-  ExpectCombo("Texture Type", "Image", edited.Get<Texture>().type, TextureType::kFloatImage);
+  const Texture before = edited.Get<Texture>();
+  user.Choose({Control("Texture Type").Below(), "Image"});
   user.WaitFor([&] { return edited.Has<ImageLoadRequest>(); });
-  EXPECT_TRUE(user.Sees("No image loaded for the image texture."));
+  EXPECT_EQ(edited.Get<Texture>(), before) << "the value counts until the file is there";
 
-  auto& image = GetTexture<FloatImageTexture>(id);
+  auto& image = Become(id, FloatImageTexture());
+  EXPECT_TRUE(user.Sees("No image loaded for the image texture."));
   image.image_id = GetId(AddImage("/maps/mask.png"));
   EXPECT_EQ(user.ReadTooltip("mask.png"), "/maps/mask.png");
   EXPECT_TRUE(user.Sees("W: 4 px H: 2 px Byte"));
@@ -174,14 +177,15 @@ TEST_F(MaterialsPage, EditsImageTextures) {
 }
 
 TEST_F(MaterialsPage, MakesANormalMapWhenOneIsLoaded) {
-  const util::UUID no_image = material.normal_map.normal_id = GetId(CreateConstantTextureEntity(world, {}));
+  material.normal_map.normal_id = GetId(CreateTextureEntity(world, FloatConstantTexture{1}));
   EXPECT_TRUE(user.Sees("No texture configured"));
   user.RightClick(Control("Image").Below());
   user.Click("Edit");
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {"/bumps.png"});
   user.Click("Load Image");
-  ASSERT_NE(material.normal_map.normal_id, no_image);
-  user.WaitFor([&] { return world.GetByUUID(material.normal_map.normal_id)->Has<ImageLoadRequest>(); });
+  const Entity texture = world.GetByUUID(material.normal_map.normal_id).value();
+  user.WaitFor([&] { return texture.Has<ImageLoadRequest>(); });
+  EXPECT_EQ(texture.Get<Texture>().type, TextureType::kConstant) << "an image texture without an image can't be saved";
 
   ExpectSlider("Strength", "9", material.normal_map.strength, 5);
   ExpectClick("DirectX", material.normal_map.type, NormalMapType::kDirectX);
@@ -204,7 +208,7 @@ TEST_F(MaterialsPage, MapsAllImagesAtOnce) {
   ExpectField(Control("Scale").Below().Next(), "3", roughness, BoxMapping{{.scale = {3, 3, 3}}, 0.1f});
   ExpectSlider("Blend", "75", roughness, BoxMapping{{.scale = {3, 3, 3}}, 0.75f});
 
-  ExpectClick({"Reset", 1}, roughness, own);
+  ExpectClick("Reset", roughness, own);
   EXPECT_EQ(color, ImageMapping(UvMapping()));
   user.Click("Done");
   EXPECT_TRUE(user.Sees("Material Type"));
@@ -226,16 +230,15 @@ TEST_F(MaterialsPage, SavesAMaterialOnceTheFormIsFilled) {
   user.Click(Control("Tag").Below());
   user.Type("ro");
   user.Choose({"round", "Add Tag"});
-  for (const char* tag : {"Blue", "old"}) {
-    user.Enter(Control("Tag").Below(), tag);
-    user.Click("Add Tag");
-  }
+  for (const char* tag : {"Blue", "old"}) user.Enter(Control("Tag").Below(), tag);
   user.Click("old");
+  user.Click(Control("Tag").Below());
+  user.Type("typed only");
   user.Click("Save Material");
 
   const auto& request = entity.Get<MaterialSaveRequest>();
   EXPECT_EQ(request.material_name + request.author_name + request.category, "OakAdaBronze");
-  EXPECT_THAT(request.tags, testing::ElementsAre("Blue", "round"));
+  EXPECT_THAT(request.tags, testing::ElementsAre("Blue", "round", "typed only"));
   EXPECT_TRUE(user.Sees("Material Type"));
 }
 

@@ -48,6 +48,40 @@ TEST_F(ValueWidgets, StepAndDragLogarithmically) {
   EXPECT_FLOAT_EQ(value, 1000);
 }
 
+TEST_F(ValueWidgets, ACommaIsAPoint) {
+  Show([&] { return SceneEditorLayout().AddFloatSlider({"Row", &value, 0, 100}); });
+  user.Enter(box, "1,5");
+  EXPECT_EQ(value, 1.5f);
+}
+
+TEST_F(ValueWidgets, TheTrackOfANarrowRowIsUsableOrGone) {
+  const auto lay_out = [](float width) {
+    return detail::CalcSliderRowLayout({.available_width = width,
+                                        .value_width = 80,
+                                        .min_value_width = 48,
+                                        .min_slider_width = 56,
+                                        .buttons_width = 44,
+                                        .gap = 8});
+  };
+  for (float width = 1; width < 300; ++width) {
+    const detail::SliderRowLayout row = lay_out(width);
+    EXPECT_TRUE(row.slider_width == 0 || row.slider_width >= 56) << width;
+    if (width > 44) {
+      EXPECT_EQ(row.slider_width + (row.slider_width > 0 ? 8 : 0) + row.value_width, width - 44) << width;
+    }
+  }
+  EXPECT_EQ(lay_out(300).value_width, 80);
+}
+
+TEST_F(ValueWidgets, HaveNoTooltipOverWhatAClickHasRevealed) {
+  bool enabled = false;
+  Show([&] { return SceneEditorLayout().AddBool({"Enable", &enabled, "What it does."}); });
+  EXPECT_EQ(user.ReadTooltip("Enable"), "What it does.");
+  user.Click("Enable");
+  user.Wait(60);
+  EXPECT_FALSE(user.Sees("What it does."));
+}
+
 TEST_F(ValueWidgets, StepThroughEveryPercent) {
   value = 0.51f;
   Show([&] { return SceneEditorLayout().AddPercentageSlider({"Row", &value}); });

@@ -1,7 +1,8 @@
 #include "input/ImGuiInputConsumer.h"
 
-#include <imgui.h>
+#include <imgui_internal.h>
 
+#include <algorithm>
 #include <bitset>
 #include <cfloat>
 
@@ -21,6 +22,15 @@ bool IsCharacterKey(Key key) {
 
 bool IsModifier(Key key) {
   return (key >= Key::kLeftCtrl && key <= Key::kRightSuper) || (key >= Key::kCtrl && key <= Key::kSuper);
+}
+
+// Dear ImGui forgets after each frame what kind of input has the keyboard. It edits numbers in buffers of its own,
+// which are of these sizes.
+bool IsNumberEdited() {
+  const ImGuiInputTextState& input = GImGui->InputTextState;
+  if (GImGui->ActiveId == 0 || GImGui->ActiveId != input.ID || input.InitialTextA.empty()) return false;
+  const char first = input.InitialTextA.front();
+  return (input.BufCapacityA == 32 || input.BufCapacityA == 64) && (first == '-' || (first >= '0' && first <= '9'));
 }
 
 // Hands over the events of one frame. Each function returns false when its event must wait for the next frame.
@@ -67,7 +77,7 @@ class Frame {
 
   bool operator()(const Text& text) {
     if (other_key_changed_ || moved_ || scrolled_ || buttons_changed_.any()) return false;
-    io_.AddInputCharactersUTF8(text.text.c_str());
+    io_.AddInputCharactersUTF8(AdaptToInput(text.text).c_str());
     typed_ = true;
     return true;
   }
@@ -99,6 +109,11 @@ class Frame {
 };
 
 }  // namespace
+
+std::string AdaptToInput(std::string text) {
+  if (IsNumberEdited()) std::ranges::replace(text, ',', '.');
+  return text;
+}
 
 ImGuiInputConsumer::ImGuiInputConsumer() {
   ImGuiIO& io = ImGui::GetIO();

@@ -1,10 +1,14 @@
 #pragma once
 
 #include <deque>
+#include <string>
 
 #include "world/app/Input.h"
 
 namespace gui {
+
+// In a box for numbers a comma is a point, as half of Europe types it. Dear ImGui would leave it out.
+std::string AdaptToInput(std::string text);
 
 // Feeds input to Dear ImGui, which sees only states: what is down and where the pointer is when a frame begins. Events
 // that would undo one another wait for the next frame, so that a quick click is never lost.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "config/HostAppDescriptor.h"
 #include "main_window/PanelRequests.h"
 #include "scene_editor/FieldRows.h"
 #include "scene_editor/Pages.h"
@@ -43,6 +44,12 @@ constexpr EnumOption kSizes[] = {{Size::kCustom, "Custom"},
 constexpr EnumOption kFilters[] = {
     {PixelFilterType::kBox, "Box"}, {PixelFilterType::kGaussian, "Gaussian"}, {PixelFilterType::kNone, "Off"}};
 
+// Whether the view comes from SketchUp unless the user overrides it.
+bool FollowsSketchUp(const world::World& world) {
+  const auto* host = world.ctx().find<config::HostAppDescriptor>();
+  return host && host->GetType() == config::HostAppDescriptor::Type::kSketchUp;
+}
+
 // Underlined while the viewport waits for the click.
 void DrawPickButton(world::World& world, const char* label, world::PickMode mode, const char* tooltip) {
   auto& current = world.ctx().emplace<world::PickMode>();
@@ -50,7 +57,7 @@ void DrawPickButton(world::World& world, const char* label, world::PickMode mode
   if (current == mode) UnderlineItem();
 }
 
-bool AddOrthographicRows(SceneEditorLayout& layout, Camera& camera) {
+bool AddOrthographicRows(const world::World& world, SceneEditorLayout& layout, Camera& camera) {
   bool changed = false;
   {
     const ScopedDisabled disabled(!camera.ortho_override_height);
@@ -58,8 +65,10 @@ bool AddOrthographicRows(SceneEditorLayout& layout, Camera& camera) {
         Slider("Ortho Height", camera.ortho_height, {0.001, 100}, "m",
                "The vertical size of the visible area in meters. Smaller values zoom in, larger values zoom out."));
   }
-  changed |= layout.AddBool({"Override Height", &camera.ortho_override_height,
-                             "When enabled, use the height value set here instead of synchronizing it from SketchUp."});
+  changed |= layout.AddBool(
+      {"Override Height", &camera.ortho_override_height,
+       FollowsSketchUp(world) ? "When enabled, use the height value set here instead of synchronizing it from SketchUp."
+                              : "When enabled, the height can be changed here."});
   return changed;
 }
 
@@ -76,7 +85,7 @@ bool AddFocalLengthRow(SceneEditorLayout& layout, float& fov_degrees) {
   return true;
 }
 
-bool AddPerspectiveRows(SceneEditorLayout& layout, Camera& camera) {
+bool AddPerspectiveRows(const world::World& world, SceneEditorLayout& layout, Camera& camera) {
   bool changed = false;
   {
     const ScopedDisabled disabled(!camera.perspective_override_fov);
@@ -87,7 +96,9 @@ bool AddPerspectiveRows(SceneEditorLayout& layout, Camera& camera) {
     changed |= AddFocalLengthRow(layout, camera.perspective_horizontal_fov_deg);
   }
   changed |= layout.AddBool({"Override FOV", &camera.perspective_override_fov,
-                             "When enabled, use the FOV value set here instead of synchronizing it from SketchUp."});
+                             FollowsSketchUp(world)
+                                 ? "When enabled, use the FOV value set here instead of synchronizing it from SketchUp."
+                                 : "When enabled, the field of view can be changed here."});
   return changed;
 }
 
@@ -110,8 +121,8 @@ bool DrawProjection(world::World& world, SceneEditorLayout& layout, Camera& came
       {"Projection", kProjections, &camera.projection_type,
        "Choose how the 3D scene is projected onto the 2D image. Perspective mimics human vision, Orthographic has no "
        "perspective distortion, and Panoramic creates 360-degree images."});
-  if (camera.projection_type == ProjectionType::kOrthographic) changed |= AddOrthographicRows(layout, camera);
-  if (camera.projection_type == ProjectionType::kPerspective) changed |= AddPerspectiveRows(layout, camera);
+  if (camera.projection_type == ProjectionType::kOrthographic) changed |= AddOrthographicRows(world, layout, camera);
+  if (camera.projection_type == ProjectionType::kPerspective) changed |= AddPerspectiveRows(world, layout, camera);
   return AddNearClipRow(world, layout, camera) || changed;
 }
 
@@ -227,8 +238,11 @@ void DrawCameraEditor(world::World& world) {
   changed |= DrawResolution(layout, camera.resolution);
   changed |= DrawPixelFilter(layout, camera);
   if (world.ctx().contains<ShowEntityDebugInfo>()) changed |= DrawDebugInfo(layout, camera.look_at);
-  if (DrawResetToDefaultsButton("Resets the depth of field, near clip depth, resolution, pixel filter and overrides to "
-                                "those of a new model. The view stays and follows SketchUp.")) {
+  if (DrawResetToDefaultsButton(
+          FollowsSketchUp(world) ? "Resets the depth of field, near clip depth, resolution, pixel filter and overrides "
+                                   "to those of a new model. The view stays and follows SketchUp."
+                                 : "Resets the depth of field, near clip depth, resolution, pixel filter and overrides "
+                                   "to those of a new scene. The view stays.")) {
     world::ResetCameraSettings(world, camera);
     changed = true;
   }

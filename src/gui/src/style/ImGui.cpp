@@ -20,9 +20,11 @@ struct HoveredItem {
   int last_frame = 0;
   double resting_since = 0;
   bool shows_tooltip = false;
+  bool was_pressed = false;
 };
 
-// Whether the pointer rests on the last item, or did since it came there.
+// Whether the pointer rests on the last item, or did since it came there. Whoever has pressed it looks at what that
+// did.
 bool IsItemHoveredForTooltip() {
   static HoveredItem hovered;
   if (!ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled)) return false;
@@ -31,6 +33,8 @@ bool IsItemHoveredForTooltip() {
   const ImGuiID id = g.LastItemData.ID ? g.LastItemData.ID : ImHashData(&g.LastItemData.Rect, sizeof(ImRect));
   if (id != hovered.id || hovered.last_frame < g.FrameCount - 1) hovered = {.id = id, .resting_since = g.Time};
   hovered.last_frame = g.FrameCount;
+  hovered.was_pressed |= ImGui::IsMouseClicked(ImGuiMouseButton_Left);
+  if (hovered.was_pressed) return false;
   if (!hovered.shows_tooltip) {
     if (g.IO.MouseDelta.x != 0 || g.IO.MouseDelta.y != 0) hovered.resting_since = g.Time;
     hovered.shows_tooltip = g.Time - hovered.resting_since >= kTooltipDelay;

@@ -19,7 +19,7 @@ int CountArrowKeys(ImGuiInputTextCallbackData* data) {
 
 }  // namespace
 
-void ImInputWithAutoComplete::Draw() {
+bool ImInputWithAutoComplete::Draw() {
   const ScopedId id(label_);
   const std::string before = text;
   int steps = 0;
@@ -36,6 +36,7 @@ void ImInputWithAutoComplete::Draw() {
     if (entered) text = matches[highlighted_];
   }
   DrawPopup(active, entered ? std::vector<std::string>() : matches, steps != 0);
+  return entered;
 }
 
 std::vector<std::string> ImInputWithAutoComplete::FindMatches() const {

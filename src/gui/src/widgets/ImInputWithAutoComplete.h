@@ -15,7 +15,8 @@ class ImInputWithAutoComplete {
   explicit ImInputWithAutoComplete(const char* label, const std::set<std::string>& suggestions = {})
       : label_(label), suggestions_(suggestions) {}
 
-  void Draw();
+  // Returns whether the user pressed Enter.
+  bool Draw();
 
   std::string text;
 

@@ -83,12 +83,10 @@ float SliderTrackHeight() { return 2 * std::max(1.0f, std::round(ImGui::GetFontS
 float SliderGrabRadius() { return std::floor(ImGui::GetFontSize() * 0.45f); }
 
 SliderRowLayout CalcSliderRowLayout(const SliderRowMetrics& metrics) {
-  const float rest = metrics.available_width - metrics.reserved_width;
-  float value_width = metrics.value_width;
-  if (rest - value_width < metrics.min_slider_width) {
-    value_width = std::max(rest - metrics.min_slider_width, metrics.min_value_width);
-  }
-  return {std::max(rest - value_width, 1.0f), value_width};
+  const float room = metrics.available_width - metrics.buttons_width;
+  const float value_width = std::min(metrics.value_width, room - metrics.gap - metrics.min_slider_width);
+  if (value_width < metrics.min_value_width) return {0, std::max(room, 1.0f)};
+  return {room - metrics.gap - value_width, value_width};
 }
 
 SliderRowLayout CalcSliderRowLayout(bool has_step_buttons) {
@@ -97,7 +95,8 @@ SliderRowLayout CalcSliderRowLayout(bool has_step_buttons) {
                               .value_width = 5 * ImGui::GetFontSize(),
                               .min_value_width = 3 * ImGui::GetFontSize(),
                               .min_slider_width = 8 * SliderGrabRadius(),
-                              .reserved_width = buttons + ImGui::GetStyle().ItemSpacing.x});
+                              .buttons_width = buttons,
+                              .gap = ImGui::GetStyle().ItemSpacing.x});
 }
 
 std::optional<float> DragSliderTrack(const char* id, float width) {

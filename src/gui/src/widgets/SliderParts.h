@@ -20,15 +20,17 @@ struct SliderRowMetrics {
   float value_width = 0;  // as long as there is room
   float min_value_width = 0;
   float min_slider_width = 0;
-  float reserved_width = 0;  // for the step buttons and the gap after the track
+  float buttons_width = 0;
+  float gap = 0;  // after the track
 };
 
 struct SliderRowLayout {
-  float slider_width = 0;
+  float slider_width = 0;  // 0: there is no track
   float value_width = 0;
 };
 
-// In a narrow row the track gives way first, then the value box, then the track again.
+// In a narrow row the track gives way first, then the value box. Where the narrowest track doesn't fit beside that,
+// there is none.
 SliderRowLayout CalcSliderRowLayout(const SliderRowMetrics& metrics);
 // For the width of the next item.
 SliderRowLayout CalcSliderRowLayout(bool has_step_buttons);

@@ -31,11 +31,10 @@ bool Store(T& value, double wanted, double min, double max) {
   return std::exchange(value, bounded) != bounded;
 }
 
-// The value box after a track.
+// The value box, which stands after the track if there is one.
 template <class T>
 bool DrawValueBox(T& value, T min, T max, const char* unit, float width, bool has_step_buttons = true) {
   constexpr bool kIsFloat = std::is_same_v<T, float>;
-  ImGui::SameLine();
   const ScopedValueField field({"##input", width, has_step_buttons});
   const std::string format = AppendUnit(kIsFloat ? "%.2f" : "%d", unit);
 
@@ -57,9 +56,13 @@ template <class T>
 bool DrawLinearRow(T& value, T min, T max, const char* unit, double step) {
   const SliderRowLayout layout = CalcSliderRowLayout(true);
   const double span = static_cast<double>(max) - min;
-  const std::optional<float> position = DragSliderTrack("##slider", layout.slider_width);
-  bool changed = position && Store(value, min + span * *position, min, max);
-  RenderSliderTrack(static_cast<float>((static_cast<double>(value) - min) / span));
+  bool changed = false;
+  if (layout.slider_width > 0) {
+    const std::optional<float> position = DragSliderTrack("##slider", layout.slider_width);
+    changed = position && Store(value, min + span * *position, min, max);
+    RenderSliderTrack(static_cast<float>((static_cast<double>(value) - min) / span));
+    ImGui::SameLine();
+  }
 
   changed |= DrawValueBox(value, min, max, unit, layout.value_width);
   if (const int steps = DrawSteps()) changed |= Store(value, value + steps * step, min, max);
@@ -79,9 +82,13 @@ bool DrawLogarithmicRow(float& value, float min, float max, const char* unit) {
   min = std::max(min, FLT_MIN);
   max = std::max(min, max);
   const SliderRowLayout layout = CalcSliderRowLayout(true);
-  const std::optional<float> position = DragSliderTrack("##slider", layout.slider_width);
-  bool changed = position && Store(value, SliderPositionToValue(*position, min, max), 0, max);
-  RenderSliderTrack(ValueToSliderPosition(value, min, max));
+  bool changed = false;
+  if (layout.slider_width > 0) {
+    const std::optional<float> position = DragSliderTrack("##slider", layout.slider_width);
+    changed = position && Store(value, SliderPositionToValue(*position, min, max), 0, max);
+    RenderSliderTrack(ValueToSliderPosition(value, min, max));
+    ImGui::SameLine();
+  }
 
   changed |= DrawValueBox(value, 0.0f, max, unit, layout.value_width);
   if (const int steps = DrawSteps()) changed |= Store(value, StepLogarithmically(value, steps, min, max), 0, max);
@@ -182,11 +189,15 @@ bool DrawColorTemperatureSlider(ColorTemperatureSliderParams&& params) {
   const ScopedId id(params.label);
   int& kelvin = *params.value;
   const SliderRowLayout layout = CalcSliderRowLayout(false);
-  const std::optional<float> position = DragSliderTrack("##slider", layout.slider_width);
-  const bool dragged = position && Store(kelvin, std::lerp(kMin, kMax, *position), kMin, kMax);
-  if (ImGui::IsItemVisible()) {
-    RenderBlackbodyTrack();
-    RenderSliderGrab((static_cast<float>(kelvin) - kMin) / (kMax - kMin));
+  bool dragged = false;
+  if (layout.slider_width > 0) {
+    const std::optional<float> position = DragSliderTrack("##slider", layout.slider_width);
+    dragged = position && Store(kelvin, std::lerp(kMin, kMax, *position), kMin, kMax);
+    if (ImGui::IsItemVisible()) {
+      RenderBlackbodyTrack();
+      RenderSliderGrab((static_cast<float>(kelvin) - kMin) / (kMax - kMin));
+    }
+    ImGui::SameLine();
   }
   return DrawValueBox(kelvin, kMin, kMax, "K", layout.value_width, false) || dragged;
 }

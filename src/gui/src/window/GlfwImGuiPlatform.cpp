@@ -3,6 +3,10 @@
 #define GLFW_INCLUDE_NONE
 #include <GLFW/glfw3.h>
 
+#include <string>
+
+#include "input/ImGuiInputConsumer.h"
+
 namespace gui {
 namespace {
 
@@ -15,7 +19,13 @@ GlfwImGuiPlatform::GlfwImGuiPlatform(GLFWwindow* window) : window_(window) {
   io.BackendPlatformName = "lumentide_glfw";
   io.BackendFlags |= ImGuiBackendFlags_HasMouseCursors;
   io.ClipboardUserData = window;
-  io.GetClipboardTextFn = [](void* data) { return glfwGetClipboardString(Window(data)); };
+  io.GetClipboardTextFn = [](void* data) -> const char* {
+    static std::string text;
+    const char* copied = glfwGetClipboardString(Window(data));
+    if (!copied) return nullptr;
+    text = AdaptToInput(copied);
+    return text.c_str();
+  };
   io.SetClipboardTextFn = [](void* data, const char* text) { glfwSetClipboardString(Window(data), text); };
 
   // A shape that the system lacks is no error. Diagonal and forbidding cursors are missing everywhere.

@@ -71,10 +71,20 @@ void ApplyEdit(const LightPage& page) {
   }
 }
 
-void KeepIesPreviewFresh(world::Entity light, bool changed) {
-  const auto* spot = std::get_if<world::SpotLight>(&light.Get<Light>().data);
+// Component of a light: what its preview was asked for.
+struct PreviewedLight {
+  Light light;
+};
+
+// The light may have changed elsewhere: with others that were selected, or by an agent.
+void KeepIesPreviewFresh(world::Entity entity) {
+  const Light& light = entity.Get<Light>();
+  const auto* spot = std::get_if<world::SpotLight>(&light.data);
   if (!spot || spot->distribution != world::SpotLightDistribution::kIES || !spot->ies_profile) return;
-  if (changed || !light.Has<world::IesLightPreviewRequest>()) world::RequestIesLightPreview(light);
+  const auto* previewed = entity.TryGet<PreviewedLight>();
+  if (previewed && previewed->light == light) return;
+  entity.EmplaceOrReplace<PreviewedLight>(light);
+  world::RequestIesLightPreview(entity);
 }
 
 void DrawDebugInfo(SceneEditorLayout& layout, world::Entity light) {
@@ -114,7 +124,7 @@ void DrawLightEditor(world::World& world) {
   }
 
   if (!page.edit.IsEmpty()) ApplyEdit(page);
-  KeepIesPreviewFresh(*displayed, !page.edit.IsEmpty());
+  KeepIesPreviewFresh(*displayed);
   if (world.ctx().contains<ShowEntityDebugInfo>()) DrawDebugInfo(page.layout, *displayed);
 }
 

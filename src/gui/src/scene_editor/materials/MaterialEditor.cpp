@@ -94,7 +94,7 @@ void DrawButtons(world::World& world, world::Entity entity, MaterialEditMode& mo
                      entity.Has<world::SketchUpMaterial>())) {
     entity.GetOrEmplace<world::ReloadSketchUpMaterial>();
   }
-  if (DrawNextButton("Reset", "Resets this material to its default settings.")) {
+  if (DrawNextButton("Reset Material", "Resets this material to its default settings.")) {
     const world::MaterialType kind = material.type;
     material = {};
     material.Init(kind, world);

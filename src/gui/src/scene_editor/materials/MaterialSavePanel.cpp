@@ -58,13 +58,16 @@ bool DrawChip(const std::string& tag, bool is_first) {
   return removed;
 }
 
+void AddTypedTag(MaterialSaveContext& form) {
+  const std::string typed = std::exchange(form.tag_input.text, {});
+  if (!typed.empty()) form.tags.insert(typed);
+}
+
 void DrawTags(SceneEditorLayout& layout, MaterialSaveContext& form) {
   layout.AddLabel("Tag");
-  form.tag_input.Draw();
-  std::string& typed = form.tag_input.text;
-  if (DrawButton("Add Tag", nullptr, !typed.empty() && !form.tags.contains(typed))) {
-    form.tags.insert(std::exchange(typed, {}));
-  }
+  const bool entered = form.tag_input.Draw();
+  const std::string& typed = form.tag_input.text;
+  if (DrawButton("Add Tag", nullptr, !typed.empty() && !form.tags.contains(typed)) || entered) AddTypedTag(form);
   ImGui::SameLine();
   if (DrawButton("Clear All", nullptr, !form.tags.empty())) form.tags.clear();
 
@@ -104,6 +107,7 @@ bool DrawMaterialSavePanel(const world::World& world, world::Entity material) {
   if (!DrawButton("Save Material", complete ? nullptr : "Needs a name, an author and a category.", complete)) {
     return false;
   }
+  AddTypedTag(form);
   material.EmplaceOrReplace<world::MaterialSaveRequest>(form.material_name, form.author_name, category, form.tags);
   return true;
 }

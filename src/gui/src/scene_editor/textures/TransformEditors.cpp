@@ -49,8 +49,17 @@ bool DrawRotationRow(std::span<float> degrees) {
   // The grab passes behind the number.
   const ScopedColors grab{{ImGuiCol_SliderGrab, IM_COL32(151, 139, 119, 140)},
                           {ImGuiCol_SliderGrabActive, IM_COL32(151, 139, 119, 200)}};
-  return ImGui::SliderScalarN("##Rotate", ImGuiDataType_Float, degrees.data(), static_cast<int>(degrees.size()), &kMin,
-                              &kMax, "%.0f°", ImGuiSliderFlags_AlwaysClamp);
+  std::vector<float> edited(degrees.begin(), degrees.end());
+  if (!ImGui::SliderScalarN("##Rotate", ImGuiDataType_Float, edited.data(), static_cast<int>(edited.size()), &kMin,
+                            &kMax, "%.0f°")) {
+    return false;
+  }
+  const auto [changed, old] = std::ranges::mismatch(edited, degrees);
+  if (changed == edited.end() || !std::isfinite(*changed)) return false;
+  // What was typed may be another name of the angle: -90 is 270.
+  const bool is_on_slider = *changed >= kMin && *changed <= kMax;
+  *old = is_on_slider ? *changed : *changed - kMax * std::floor(*changed / kMax);
+  return true;
 }
 
 // Labels stand over their rows: beside them, three numbers wouldn't fit into a nested panel.
