@@ -13,6 +13,9 @@ GtkThread::GtkThread() {
   thread_ = std::thread([&started] {
     // The program keeps its own way to write numbers.
     gtk_disable_setlocale();
+    // Without a session bus the choosers can't store their size, and say so each time.
+    g_log_set_handler(
+        "dconf", G_LOG_LEVEL_WARNING, [](auto...) {}, nullptr);
     const bool ready = gtk_init_check(nullptr, nullptr);
     started.set_value(ready);
     if (ready) gtk_main();

@@ -103,6 +103,11 @@ std::vector<std::string> AskForFileToSave(GtkWidget* dialog, const std::vector<F
   return {};
 }
 
+std::string GetWorkingFolder() {
+  std::error_code error;
+  return std::filesystem::current_path(error);
+}
+
 struct Labels {
   const char* title;
   const char* accept;
@@ -133,8 +138,9 @@ bool HasExtension(const std::string& path) {
 }
 
 std::vector<std::string> ShowDialog(const DialogOptions& options) {
-  // People go on where they were, as with the dialogs of other systems.
-  static std::string last_folder;
+  // People go on where they were, as with the dialogs of other systems. GTK would begin with a list of recent files,
+  // which takes no typed path.
+  static std::string last_folder = GetWorkingFolder();
   const Labels labels = GetLabels(options.kind);
   const Widget dialog(gtk_file_chooser_dialog_new(labels.title, nullptr, labels.action, "_Cancel", GTK_RESPONSE_CANCEL,
                                                   labels.accept, GTK_RESPONSE_ACCEPT, nullptr));
