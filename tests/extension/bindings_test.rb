@@ -122,6 +122,7 @@ class BindingsTest < Host::Test
     assert RAZE_Lumentide.create_zip_archive(archive, [__FILE__, "missing"],
                                              StringVector.new(['in\\here.rb', "gone.rb"]))
     assert_equal ["in/here.rb"], File.binread(archive).scan(%r{in/here\.rb|gone\.rb}).uniq
+    refute RAZE_Lumentide.create_zip_archive("/dev/full", [], []), "a full disk"
   end
 
   def test_values_have_defaults_fields_and_constructors

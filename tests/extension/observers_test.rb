@@ -109,6 +109,19 @@ class ObserversTest < Host::Test
     )
   end
 
+  # The host reports only the face that is pulled, while those around it grow.
+  def test_push_pull_updates_the_neighbours
+    top = model.entities.add_face([0, 0, 10], [0, 10, 10], [10, 0, 10])
+    model.entities.add_face([0, 0, 10], [0, 10, 10], [0, 0, 0])
+    top.edges
+    { 21_041 => 2, 0 => 1 }.each do |tool, count|
+      Host::Log.take
+      manager.entities_on_element_modified(top, tool)
+      update = Host.pump_until { Host::Log.take.map(&:text).grep(/^Update faces/).first }
+      assert_equal "Update faces in the model, faces_count=#{count}.", update
+    end
+  end
+
   def test_what_is_no_live_entity_of_the_right_kind
     assert_calls([@erased, "text", @group.entities, @face].each_with_object({}) do |wrong, calls|
       calls.update(
