@@ -117,7 +117,7 @@ TEST(Triangulation, SplitsAConcaveQuadrilateralInside) {
 
 // The border runs along the line there and back.
 TEST(Triangulation, KeepsTheAreaAroundALineFromACornerToAnOpening) {
-  const Point corner{}, point{1, 2, 0}, end{3.5, 3.5, 0};
+  const Point corner{}, point{1, 1, 0}, end{3.5, 3.5, 0};
   Polygon plate;
   plate.AddLoop({corner,
                  {10, 0, 0},

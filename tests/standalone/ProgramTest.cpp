@@ -198,11 +198,13 @@ TEST_F(Program, AsksForAScreenToOpenAWindow) {
 }
 
 TEST_F(Program, FailsWithoutAPicture) {
-  Write("broken.glb", "glTF");
-  const Outcome broken = Run("broken.glb --output a.png");
-  EXPECT_EQ(broken.exit_code, 4);
-  EXPECT_THAT(broken.errors, HasSubstr("broken.glb"));
-  EXPECT_EQ(std::ranges::count(broken.errors, '\n'), 1) << broken.errors;
+  for (const char* name : {"broken.glb", "broken.skp"}) {
+    Write(name, "glTF");
+    const Outcome broken = Run(std::string(name) + " --output a.png");
+    EXPECT_EQ(broken.exit_code, 4);
+    EXPECT_THAT(broken.errors, HasSubstr(name));
+    EXPECT_EQ(std::ranges::count(broken.errors, '\n'), 1) << broken.errors;
+  }
 
   std::filesystem::create_symlink("/dev/full", folder_ / "full.png");
   const Outcome full_disk = Run(std::string("wall.obj --output full.png") + kSmall);

@@ -22,6 +22,7 @@ namespace {
 constexpr std::string_view kForLogFileOnly[] = {
     // These pass on a failure whose cause another line tells.
     "Task '",
+    "Failed to load model from file '",
     "Failed to save render result as ",
     "Image is empty for cache_key: ",
     // A picture needs neither usage data nor a home folder that can be written.
