@@ -7,7 +7,7 @@ class PictureTest < Host::Test
   def setup
     @red, @green, @blue = { Red: [255, 0, 0], Green: [0, 255, 0], Blue: [0, 0, 255] }.map { paint(_1.to_s, _2) }
     @floor = model.entities.add_face(square(-100, -100, -1, 300))
-    @floor.material = paint("Floor", [128, 128, 128])
+    @floor.material = paint("Floor", [188, 188, 188])
     look_down(20, 5, 40)
   end
 
