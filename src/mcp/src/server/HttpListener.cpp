@@ -2,10 +2,13 @@
 
 #include <httplib.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <optional>
 #include <utility>
+
+#include "server/HttpConnection.h"
 
 namespace mcp {
 namespace {
@@ -31,6 +34,24 @@ class CountingPool : public httplib::ThreadPool {
 
  private:
   std::atomic<int>& count_;
+};
+
+class LimitedServer : public httplib::Server {
+ public:
+  explicit LimitedServer(const std::atomic<bool>& is_ending) : is_ending_(is_ending) {}
+
+ private:
+  // An idle connection would hold a worker, so each one serves one request.
+  bool process_and_close_socket(socket_t socket) override {
+    HttpConnection connection(socket, is_ending_);
+    bool is_closed = false;
+    const bool is_served = process_request(connection, true, is_closed, nullptr);
+    shutdown(socket, SHUT_RDWR);
+    close(socket);
+    return is_served;
+  }
+
+  const std::atomic<bool>& is_ending_;
 };
 
 // The library acts on these by itself: it would parse forms, cut answers into ranges and spend seconds on compressing a
@@ -59,14 +80,10 @@ std::optional<std::string> ReadBody(const httplib::ContentReader& read, httplib:
 
 }  // namespace
 
-HttpListener::HttpListener(std::string path, Handler handler) : server_(std::make_unique<httplib::Server>()) {
+HttpListener::HttpListener(std::string path, Handler handler) : server_(std::make_unique<LimitedServer>(is_ending_)) {
   server_->new_task_queue = [this] { return new CountingPool(open_connections_); };
   server_->set_payload_max_length(kMaxBodyBytes);
   server_->set_idle_interval(0, 100'000);
-
-  // An idle connection holds a worker, and the end waits for it.
-  server_->set_keep_alive_max_count(1);
-  server_->set_keep_alive_timeout(1);
 
   // Not the library's SO_REUSEPORT, with which two renderers would share one port.
   server_->set_socket_options([this](int socket) {
@@ -100,6 +117,7 @@ HttpListener::~HttpListener() {
   const auto deadline = std::chrono::steady_clock::now() + 1s;
   while (open_connections_ > 0 && std::chrono::steady_clock::now() < deadline) std::this_thread::sleep_for(1ms);
 
+  is_ending_ = true;
   server_->stop();
   thread_.join();
 }

@@ -21,7 +21,7 @@ class HttpListener {
   using Handler = std::function<void(const httplib::Request&, const std::string& body, httplib::Response&)>;
 
   HttpListener(std::string path, Handler handler);
-  // Waits for the handlers that are running.
+  // Waits for the handlers that are running, and hangs up on clients that are still sending.
   ~HttpListener();
 
   // False when the port is taken. With port 0 the operating system chooses one. Called once.
@@ -30,6 +30,7 @@ class HttpListener {
 
  private:
   std::atomic<int> open_connections_ = 0;
+  std::atomic<bool> is_ending_ = false;
   std::unique_ptr<httplib::Server> server_;
   int socket_ = -1;
   int port_ = 0;
