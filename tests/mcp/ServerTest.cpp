@@ -7,6 +7,7 @@
 #include "TemporaryFolder.h"
 #include "ToolTest.h"
 #include "mcp/McpSystem.h"
+#include "server/Sessions.h"
 #include "server/ToolCallQueue.h"
 #include "util/Files.h"
 #include "world/app/AgentActivity.h"
@@ -72,7 +73,7 @@ TEST_F(ServerTest, IntroducesItselfAndItsTools) {
   const json introduction = agent_->Connect({{"protocolVersion", "2031-01-01"}});
   EXPECT_THAT(introduction,
               Holds(R"({"protocolVersion": "2025-11-25", "capabilities": {"tools": {"listChanged": false}}})"));
-  EXPECT_EQ(introduction["instructions"].get<std::string>().size(), 1268u);
+  EXPECT_THAT(introduction["instructions"].get<std::string>(), HasSubstr("Call get_scene first"));
 
   const json tools = json::parse(agent_->Request("tools/list").body)["result"]["tools"];
   ASSERT_EQ(tools.size(), 23u);
@@ -181,13 +182,28 @@ TEST_F(ServerTest, EndsSessionsAndCallsWhenTheUserStopsAccess) {
   EXPECT_EQ(agent_->Request("initialize").status, 403);
 
   AskAsUser<world::AllowAgentAccessRequest>();
+  EXPECT_TRUE(GetActivity().awaiting_return);
   EXPECT_EQ(agent_->Request("ping").status, 404);
   agent_->Connect();
   EXPECT_EQ(Call("get_scene")["isError"], false);
+  EXPECT_FALSE(GetActivity().awaiting_return);
 
   const httplib::Headers session = {{"Mcp-Session-Id", agent_->session_id}};
   EXPECT_EQ(agent_->MakeClient().Delete("/mcp", session)->status, 200);
   EXPECT_EQ(agent_->MakeClient().Delete("/mcp", session)->status, 404);
+}
+
+TEST(Sessions, LeaveTheListWhenTheyAreSilentAndComeBackWithACall) {
+  Sessions sessions;
+  const auto start = Sessions::Clock::now();
+  const std::string id = sessions.Open("tester", start)->session_id;
+  EXPECT_EQ(sessions.GetConnected(start + 4min).size(), 1u);
+  EXPECT_TRUE(sessions.GetConnected(start + 6min).empty());
+
+  EXPECT_EQ(sessions.BeginRequest(id)->client_name, "tester");
+  EXPECT_EQ(sessions.GetConnected(start + 6min).size(), 1u) << "however long the call takes";
+  sessions.EndRequest(id, start + 6min);
+  EXPECT_EQ(sessions.GetConnected(start + 7min).size(), 1u);
 }
 
 TEST_F(ServerTest, LosesNoneOfManyCallsAndRunsNoneWhileAccessIsStopped) {

@@ -59,10 +59,12 @@ void McpSystem::OnUpdate(world::World& world) {
     queue_->Reopen();
     server_->SetAccessStopped(false);
     activity.access_stopped = false;
+    activity.awaiting_return = true;
   }
 
   queue_->Process(world);
   activity.sessions = server_->GetSessions();
+  if (!activity.sessions.empty()) activity.awaiting_return = false;
 }
 
 void McpSystem::Shutdown() {

@@ -146,11 +146,12 @@ void McpHttpServer::CheckAccess(const httplib::Request& request) const {
 void McpHttpServer::HandlePost(const httplib::Request& request, const std::string& body, httplib::Response& response) {
   const json message = ParseMessage(body);
   const bool is_initialize = McpProtocol::IsRequest(message) && message["method"] == "initialize";
-  const world::AgentSession session = is_initialize ? OpenSession(message) : FindSession(request);
+  const world::AgentSession session = is_initialize ? OpenSession(message) : BeginRequest(request);
 
   const auto answer = protocol_.Handle(message, [&](const Tool& tool, json arguments) {
     return queue_.Call({session.session_id, session.client_name, tool, std::move(arguments)}).get();
   });
+  if (!is_initialize) sessions_.EndRequest(session.session_id);
 
   response.set_header(kSessionHeader, session.session_id);
   if (answer) {
@@ -167,10 +168,10 @@ world::AgentSession McpHttpServer::OpenSession(const json& message) {
   return *session;
 }
 
-world::AgentSession McpHttpServer::FindSession(const httplib::Request& request) const {
+world::AgentSession McpHttpServer::BeginRequest(const httplib::Request& request) {
   const std::string id = request.get_header_value(kSessionHeader);
   if (id.empty()) throw HttpError{400, fmt::format("Missing {} header, initialize first", kSessionHeader)};
-  const auto session = sessions_.Find(id);
+  const auto session = sessions_.BeginRequest(id);
   if (!session) throw HttpError{404, "Unknown or expired session"};
   return *session;
 }

@@ -29,7 +29,7 @@ class McpHttpServer {
   std::string GetUrl() const;
 
   void SetAccessStopped(bool stopped) { sessions_.SetAccessStopped(stopped); }
-  std::vector<world::AgentSession> GetSessions() const { return sessions_.GetAll(); }
+  std::vector<world::AgentSession> GetSessions() const { return sessions_.GetConnected(); }
 
  private:
   bool Listen(int port);
@@ -38,7 +38,7 @@ class McpHttpServer {
   void CheckAccess(const httplib::Request& request) const;
   void HandlePost(const httplib::Request& request, const std::string& body, httplib::Response& response);
   world::AgentSession OpenSession(const json& message);
-  world::AgentSession FindSession(const httplib::Request& request) const;
+  world::AgentSession BeginRequest(const httplib::Request& request);
 
   McpHttpServerOptions options_;
   const McpProtocol& protocol_;

@@ -30,6 +30,7 @@ struct AgentActivity {
   std::string last_client;
   std::string last_label;
   bool access_stopped = false;
+  bool awaiting_return = false;  // the user allowed access again, and no agent has come back yet
 };
 
 // Context requests of the user.
