@@ -2,6 +2,7 @@
 
 #include "TestScene.h"
 #include "world/rendering/Picking.h"
+#include "world/rendering/RenderRequests.h"
 
 namespace engine {
 namespace {
@@ -56,6 +57,19 @@ TEST_F(PickRequests, AnswerQuestions) {
   ASSERT_TRUE(answer.result);
   EXPECT_NEAR(answer.result->position.x, -4.5, 1e-3);
   EXPECT_NEAR(answer.result->depth, std::sqrt(50), 1e-3);
+}
+
+TEST_F(PickRequests, OfAPausedRenderCountInItsOwnSize) {
+  scene.world.ctx().emplace<world::PauseRenderingRequest>();
+  Camera().resolution = {64, 320};
+  scene.camera.MarkDirty();
+  scene.Step();
+  scene.world.ctx().emplace<world::ProbePickRequest>(cgmath::Tuple2<int>{0, 160}, Camera().resolution);
+  scene.Step();
+  const auto& answer = scene.world.ctx().get<world::ProbePickResult>();
+  EXPECT_EQ(answer.pixel, (cgmath::Tuple2<int>{0, 160}));
+  EXPECT_NEAR(answer.result->position.x, -4.5, 1e-3);
+  EXPECT_NEAR(answer.result->position.y, 0.5, 1e-3);
 }
 
 TEST_F(PickRequests, AMissChangesNothingButIsToldToWhoAsked) {

@@ -4,6 +4,7 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <utility>
@@ -47,6 +48,14 @@ void SetCameraDistance(world::World& world, const world::PickingResult& pick, fl
   auto& camera = entity->Get<world::Camera>();
   camera.*distance = world::GetViewDistance(camera, pick.position);
   entity->MarkDirty();
+}
+
+// A pixel's place in a picture of another size.
+cgmath::Tuple2<int> Scale(const cgmath::Tuple2<int>& pixel, cgmath::Size<int> from, cgmath::Size<int> to) {
+  const auto scale = [](int place, int from, int to) {
+    return from < 1 ? place : static_cast<int>((2 * std::int64_t{place} + 1) * to / (2 * std::int64_t{from}));
+  };
+  return {scale(pixel.x, from.width, to.width), scale(pixel.y, from.height, to.height)};
 }
 
 }  // namespace
@@ -158,7 +167,8 @@ void PathTracingSystem::HandlePicks(world::World& world) {
     if (const auto pick = engine_->Pick(request->pixel)) world.ctx().insert_or_assign(*pick);
   }
   if (const auto request = world::TakeRequest<world::ProbePickRequest>(world)) {
-    world.ctx().insert_or_assign(world::ProbePickResult{request->pixel, engine_->Pick(request->pixel)});
+    const cgmath::Tuple2<int> pixel = Scale(request->pixel, request->picture_size, engine_->GetPictureSize());
+    world.ctx().insert_or_assign(world::ProbePickResult{request->pixel, engine_->Pick(pixel)});
   }
   if (const auto request = world::TakeRequest<world::MaterialPickRequest>(world)) {
     const auto pick = engine_->Pick(request->pixel);

@@ -43,6 +43,8 @@ class RenderEngine {
   bool GetReadyToPick() { return thread_.GetReadyToPick(); }
   // Empty while the engine is stopped.
   std::optional<world::PickingResult> Pick(const cgmath::Tuple2<int>& pixel) const { return thread_.Pick(pixel); }
+  // In which picks count their pixels.
+  cgmath::Size<int> GetPictureSize() const { return thread_.GetPictureSize(); }
   void WriteShaderGraphsInDotFormat(const util::Path& folder) const { thread_.WriteShaderGraphsInDotFormat(folder); }
 
  private:

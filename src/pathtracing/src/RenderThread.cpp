@@ -97,6 +97,11 @@ std::optional<world::PickingResult> RenderThread::Pick(const cgmath::Tuple2<int>
   return picking_kernel_.Pick(pixel);
 }
 
+cgmath::Size<int> RenderThread::GetPictureSize() const {
+  std::lock_guard lock(picking_mutex_);
+  return picking_kernel_.GetPictureSize();
+}
+
 void RenderThread::WriteShaderGraphsInDotFormat(const util::Path& folder) const {
   std::lock_guard lock(mutex_);
   if (session_) session_->WriteShaderGraphsInDotFormat(folder);

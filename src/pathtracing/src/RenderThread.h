@@ -48,6 +48,7 @@ class RenderThread final : public IRenderSessionObserver {
 
   bool GetReadyToPick();
   std::optional<world::PickingResult> Pick(const cgmath::Tuple2<int>& pixel) const;
+  cgmath::Size<int> GetPictureSize() const;
   void WriteShaderGraphsInDotFormat(const util::Path& folder) const;
 
  private:

@@ -23,6 +23,11 @@ class PickingKernel {
   bool CanPickQuickly() const { return scene_.IsQuicklyPrepared(); }
   void Prepare() const { scene_.Prepare(); }
 
+  // That of the scene may have changed since, e.g. while the render is paused.
+  cgmath::Size<int> GetPictureSize() const {
+    return {static_cast<int>(camera_.width), static_cast<int>(camera_.height)};
+  }
+
   // Looks through the top left corner of the pixel, which may lie outside the picture.
   std::optional<world::PickingResult> Pick(const cgmath::Tuple2<int>& pixel) const;
 

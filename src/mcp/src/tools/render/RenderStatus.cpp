@@ -4,6 +4,7 @@
 
 #include "tools/Values.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 #include "world/rendering/PostProcessingResults.h"
 
 namespace mcp {
@@ -11,6 +12,18 @@ namespace mcp {
 world::RenderState GetRenderState(const world::World& world) {
   const auto* engine = world.ctx().find<world::EngineState>();
   return engine ? engine->state : world::RenderState::kIdle;
+}
+
+std::optional<std::string> GetLoadingFile(const world::World& world) {
+  if (const auto* running = world.ctx().find<world::DisplaySceneLoaderRequest>()) {
+    return running->path.GetFileName().ToString();
+  }
+  const auto* waiting = world.ctx().find<world::SceneImportRequest>();
+  return waiting ? std::optional(waiting->path.GetFileName().ToString()) : std::nullopt;
+}
+
+void RequireLoadedFile(const world::World& world) {
+  if (const auto file = GetLoadingFile(world)) Fail("{} is still loading, try again in a few seconds.", *file);
 }
 
 json GetRenderStatus(const world::World& world) {

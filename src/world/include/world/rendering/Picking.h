@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "cgmath/Bounds.h"
+#include "cgmath/Size.h"
 #include "cgmath/Tuple.h"
 #include "cgmath/Vector.h"
 #include "util/UUID.h"
@@ -27,6 +28,7 @@ using NearClipPickRequest = BasePickRequest<PickMode, PickMode::NearClip>;  // c
 // Context value: a question of a program rather than of the person at the viewport.
 struct ProbePickRequest {
   cgmath::Tuple2<int> pixel{};
+  cgmath::Size<int> picture_size{};  // in which the pixel is counted; empty for that of the engine's picture
 };
 
 // What lies under a pixel. Positions and normals are in world space.
