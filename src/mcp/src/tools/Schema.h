@@ -23,8 +23,8 @@ json MakeColorSchema(std::string_view description);
 // An object that has no other properties than these. `keywords` are added, as in {{"minProperties", 1}}.
 json MakeObjectSchema(json properties, const json& keywords = json::object());
 
-// The bounds as a float holds them.
-constexpr world::Range RoundToFloat(world::Range range) {
+// The bounds as a float holds them. At run time GCC 12 drops the rounding when it turns the pair into a vector.
+consteval world::Range RoundToFloat(world::Range range) {
   return {static_cast<float>(range.minimum), static_cast<float>(range.maximum)};
 }
 

@@ -25,9 +25,7 @@ json MakeSchema(const world::TextureField<M>& field, std::string_view descriptio
 }
 template <class M>
 json MakeSchema(const world::FloatField<M>& field, std::string_view description) {
-  const world::Range range{field.minimum, field.maximum};
-  // Water is clamped to its bounds as floats.
-  return MakeNumberSchema(std::is_same_v<M, WaterMaterial> ? RoundToFloat(range) : range, description);
+  return MakeNumberSchema({field.minimum, field.maximum}, description);
 }
 template <class M>
 json MakeSchema(const world::IntField<M>& field, std::string_view description) {

@@ -119,14 +119,15 @@ inline constexpr std::array<MaterialField<MetalMaterial>, 6> kMetalFields = {{
      detail::kAnisotropyRotation},
 }};
 
+// Water is clamped to its bounds, which are therefore those that a float can hold.
 inline constexpr std::array<MaterialField<WaterMaterial>, 9> kWaterFields = {{
     {"tint", ColorField<WaterMaterial>{&WaterMaterial::tint},
      "The color light takes on after traveling through clarity meters of water."},
-    {"clarity_m", FloatField<WaterMaterial>{&WaterMaterial::clarity_m, 0.1, 50.0},
+    {"clarity_m", FloatField<WaterMaterial>{&WaterMaterial::clarity_m, 0.1f, 50.0},
      "How far you see into the water in meters: low is murky, high is clear."},
     {"turbidity", FloatField<WaterMaterial>{&WaterMaterial::turbidity, 0.0, 1.0},
      "Tinted scattering that hides what's under water."},
-    {"wave_size_m", FloatField<WaterMaterial>{&WaterMaterial::wave_size_m, 0.05, 10.0},
+    {"wave_size_m", FloatField<WaterMaterial>{&WaterMaterial::wave_size_m, 0.05f, 10.0},
      "The wavelength of the main swell in meters."},
     {"wave_strength", FloatField<WaterMaterial>{&WaterMaterial::wave_strength, 0.0, 1.0},
      "0 is a perfectly calm surface."},
@@ -134,7 +135,7 @@ inline constexpr std::array<MaterialField<WaterMaterial>, 9> kWaterFields = {{
      "Fine ripples on top of the swell."},
     {"wave_direction_deg", FloatField<WaterMaterial>{&WaterMaterial::wave_direction_deg, 0.0, 360.0, true},
      "The direction the waves travel in degrees: 0 is +X, 90 is +Y of the object."},
-    {"surface_roughness", FloatField<WaterMaterial>{&WaterMaterial::surface_roughness, 0.0, 0.3},
+    {"surface_roughness", FloatField<WaterMaterial>{&WaterMaterial::surface_roughness, 0.0, 0.3f},
      "Softens the reflections."},
     {"reflection", FloatField<WaterMaterial>{&WaterMaterial::reflection, 0.0, 1.0},
      "Caps the reflection, 1 allows mirror-like water."},
