@@ -1,7 +1,6 @@
 #include "resources/CustomIesProfile.h"
 
 #include <fstream>
-#include <iterator>
 #include <system_error>
 #include <utility>
 
@@ -53,10 +52,15 @@ CustomIesProfile LoadCustomIesProfile(const std::filesystem::path& path) {
   if (error) return read_failed("The IES file could not be read.");
   if (size > kMaxSize) return fail(TooLarge());
 
+  // Files of the system have no size, and some never end.
+  if (size == 0) return fail(ValidateIesProfileContent({}));
+
   std::ifstream file(path, std::ios::binary);
   if (!file) return read_failed("The IES file could not be opened.");
-  std::string content{std::istreambuf_iterator<char>(file), {}};
-  if (file.fail() && !file.eof()) return read_failed("The IES file could not be read completely.");
+  std::string content(size, '\0');
+  if (!file.read(content.data(), static_cast<std::streamsize>(size))) {
+    return read_failed("The IES file could not be read completely.");
+  }
 
   // Scene documents are UTF-8, and older files name their maker in Latin-1.
   if (!IsUtf8(content)) content = Latin1ToUtf8(content);

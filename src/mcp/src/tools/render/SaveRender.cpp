@@ -13,7 +13,10 @@
 namespace mcp {
 namespace {
 
-constexpr const char* kNothingToSave = "There is no render to save yet. Start the render with render_control first.";
+[[noreturn]] void FailWithoutRender(const world::World& world) {
+  RequireLoadedFile(world);
+  Fail("There is no render to save yet. Start the render with render_control first.");
+}
 
 ToolResult Report(bool saved, const util::Path& path, const json& status) {
   if (!saved) Fail("Failed to save the render to {}.", path);
@@ -22,12 +25,12 @@ ToolResult Report(bool saved, const util::Path& path, const json& status) {
 
 ToolOutcome SaveExr(const util::Path& path, const world::World& world) {
   const auto* frame = world.ctx().find<world::DenoiseOutput>();
-  if (!frame || !frame->image) Fail(kNothingToSave);
+  if (!frame || !frame->image) FailWithoutRender(world);
   return Report(postprocessing::SaveRenderResultAsExr(path, frame->image), path, GetRenderStatus(world));
 }
 
 ToolOutcome SavePng(const util::Path& path, const world::World& world) {
-  if (!HasRender(world)) Fail(kNothingToSave);
+  if (!HasRender(world)) FailWithoutRender(world);
   return DownloadRender(world, [path](const graphics::sokol::ImageReadback& readback, const json& status) {
     return Report(postprocessing::SaveRenderResultAsPng(path, readback), path, status);
   });
@@ -42,6 +45,8 @@ ToolOutcome SaveRender(world::World& world, const json& arguments) {
     Fail("The file must end in .png or .exr.");
   }
   if (!std::filesystem::is_directory(path.GetParent())) Fail("The folder {} doesn't exist.", path.GetParent());
+  // Writing to a pipe waits for a reader, and the window with it.
+  if (path.Exists() && !path.ExistsAsFile()) Fail("{} isn't a regular file, so it can't be replaced.", path);
 
   return WaitForSamples(world, arguments, std::bind_front(extension == ".exr" ? SaveExr : SavePng, path));
 }
