@@ -1,3 +1,6 @@
+#include <sys/stat.h>
+
+#include "TemporaryFolder.h"
 #include "ToolTest.h"
 #include "graphics/HiddenDevice.h"
 #include "graphics/sokol/Readback.h"
@@ -9,6 +12,7 @@
 #include "world/rendering/EngineState.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/rendering/RenderRequests.h"
+#include "world/rendering/ToneMappingData.h"
 
 namespace mcp {
 namespace {
@@ -70,6 +74,17 @@ TEST_F(RenderTools, WaitForDenoisedSamplesOfTheSceneAsItIsAfterTheCall) {
   EXPECT_EQ(wait.Poll().value().content.size(), 1u);
 }
 
+TEST_F(RenderTools, WaitForAsManySamplesAsDenoisingNeeds) {
+  world::CreateToneMappingEntity(world_, {.denoise = true});
+  State() = RenderState::kRendering;
+  Stats() = {.samples = 4, .target_samples = 1024};
+  Call wait = Start("render_control", R"({"action": "status", "wait_for_samples": 4})");
+  EXPECT_FALSE(wait.Poll() || wait.Poll());
+  EXPECT_EQ(wait.progress.text, "waiting for 16 samples");
+  Stats().samples = 16;
+  EXPECT_TRUE(wait.Poll());
+}
+
 TEST_F(RenderTools, SayWhyAWaitEndedEarly) {
   const struct {
     RenderState state;
@@ -116,6 +131,11 @@ TEST_F(RenderTools, SaveOnlyPicturesAndOnlyWhereAFolderIs) {
                                  {R"({"path": "/notes.txt\u0000.png"})", "The file must end in .png or .exr."},
                                  {R"({"path": "\\no\\such\\render.PNG"})", "The folder /no/such doesn't exist."},
                                  {R"({"path": "/render.Exr"})", "There is no render to save yet."}});
+
+  const TemporaryFolder folder;
+  const std::string pipe = folder.GetPath() / "pipe.png";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  ExpectRefusals("save_render", {{json{{"path", pipe}}.dump(), pipe + " isn't a regular file"}});
 }
 
 TEST(DownscaleRgba8, AveragesBoxesAndNeverScalesUp) {
@@ -170,6 +190,8 @@ TEST_F(WindowTools, PlayInputAndGiveUpOnAWindowThatDoesNotAnswer) {
                   {R"({"events": [)" + wait + wait + wait + wait + wait + R"({"type": "text", "text": ""}]})",
                    "An input sequence may take at most 600 frames."},
                   {R"({"events": [{"type": "move", "x": 1}]})", "Invalid"},
+                  {R"({"events": [{"type": "click"}]})",
+                   "There's no event 'click', the events are move, button, wheel, key, text, wait."},
                   {R"({"events": [{"type": "text", "text": ""}]})", "The application UI is unavailable."}});
 
   auto& window = Context<world::UiAutomation>();

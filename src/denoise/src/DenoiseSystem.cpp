@@ -40,14 +40,19 @@ bool CanBeDenoised(world::RenderMethod method) {
 }
 
 bool IsEligible(const world::World& world, const world::PathTraceOutput& frame) {
-  const auto* tone_mapping = world::FindNewest<world::ToneMappingData>(world);
-  const auto* render_method = world::FindNewest<world::RenderMethodData>(world);
-  return tone_mapping && tone_mapping->denoise && (!render_method || CanBeDenoised(render_method->method)) &&
-         frame.image->GetSize() == frame.size &&
-         frame.stats.samples >= std::min(frame.stats.target_samples, kMinSamples);
+  const auto fewest = GetFewestDenoisedSamples(world);
+  return fewest && frame.image->GetSize() == frame.size &&
+         frame.stats.samples >= std::min(frame.stats.target_samples, *fewest);
 }
 
 }  // namespace
+
+std::optional<std::uint64_t> GetFewestDenoisedSamples(const world::World& world) {
+  const auto* tone_mapping = world::FindNewest<world::ToneMappingData>(world);
+  const auto* render_method = world::FindNewest<world::RenderMethodData>(world);
+  const bool is_on = tone_mapping && tone_mapping->denoise;
+  return is_on && (!render_method || CanBeDenoised(render_method->method)) ? std::optional(kMinSamples) : std::nullopt;
+}
 
 DenoiseSystem::DenoiseSystem(DenoisePolicy policy) : policy_(policy) {}
 

@@ -2,6 +2,9 @@
 
 #include <chrono>
 #include <cstdint>
+#include <optional>
+
+#include "world/Forward.h"
 
 namespace world {
 struct PathTraceOutputStats;
@@ -14,6 +17,9 @@ struct DenoisePolicy {
   std::int64_t interval = 1000;        // milliseconds between two passes, at least
   std::uint32_t min_sample_step = 16;  // new samples a pixel, at least
 };
+
+// The samples a pixel from which on a render is denoised, or less if it ends earlier. Empty when it isn't denoised.
+std::optional<std::uint64_t> GetFewestDenoisedSamples(const world::World& world);
 
 // The last pass that ended.
 struct LastPass {

@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "config/ServiceSettings.h"
 #include "tools/Schema.h"
 #include "tools/ToolSet.h"
 #include "tools/assets/Assets.h"
@@ -47,10 +48,15 @@ ToolOutcome FindAssets(const AssetKind& kind, const world::World& world, const j
                        {"categories", asset->GetCategories()},
                        {"tags", asset->GetTags()}});
   }
-  return ToolResult::Json({{kind.answer_key, matches},
-                           {"total_matches", total},
-                           {"sources", sources},
-                           {"categories", index.GetCategories(kind.type, source)}});
+  json answer = {{kind.answer_key, matches},
+                 {"total_matches", total},
+                 {"sources", sources},
+                 {"categories", index.GetCategories(kind.type, source)}};
+  if (config::GetServiceSettings().url.empty()) {
+    answer["note"] =
+        fmt::format("This Lumentide has no asset service, so only {} that the user saved can be found.", kind.plural);
+  }
+  return ToolResult::Json(answer);
 }
 
 Tool MakeFindAssetsTool(const AssetKind& kind, std::string title, std::string description) {

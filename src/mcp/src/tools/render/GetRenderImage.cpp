@@ -3,6 +3,7 @@
 #include "tools/Values.h"
 #include "tools/render/DownloadRender.h"
 #include "tools/render/Picture.h"
+#include "tools/render/RenderStatus.h"
 #include "tools/render/WaitForSamples.h"
 
 namespace mcp {
@@ -13,7 +14,10 @@ using imaging::EncodedImageFormat;
 constexpr int kDefaultMaxSize = 1024;
 
 ToolOutcome CaptureRenderImage(const world::World& world, int max_size, EncodedImageFormat format) {
-  if (!HasRender(world)) Fail("There is no render yet. Start the render with render_control first.");
+  if (!HasRender(world)) {
+    RequireLoadedFile(world);
+    Fail("There is no render yet. Start the render with render_control first.");
+  }
 
   return DownloadRender(world, [=](const graphics::sokol::ImageReadback& readback, json status) {
     if (readback.failed) Fail("Failed to read the render from the GPU.");

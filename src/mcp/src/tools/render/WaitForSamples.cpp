@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "denoise/DenoisePolicy.h"
 #include "tools/Schema.h"
 #include "tools/render/RenderStatus.h"
 #include "world/World.h"
@@ -54,7 +55,8 @@ class SampleWait {
 
     const auto* picture = world.ctx().find<world::ToneMappedResult>();
     const world::PathTraceOutputStats stats = picture ? picture->stats : world::PathTraceOutputStats{};
-    const std::uint64_t samples = stats.target_samples != 0 ? std::min(samples_, stats.target_samples) : samples_;
+    std::uint64_t samples = std::max(samples_, denoise::GetFewestDenoisedSamples(world).value_or(0));
+    if (stats.target_samples != 0) samples = std::min(samples, stats.target_samples);
     progress.text = fmt::format("waiting for {} samples", samples);
     progress.fraction = std::min(static_cast<float>(stats.samples) / static_cast<float>(samples), 1.0f);
 
@@ -64,7 +66,7 @@ class SampleWait {
     const bool is_denoised = !stats.denoising_pending || stats.denoised_samples >= samples;
     if (shows_current_scene && stats.samples >= samples && is_denoised) return true;
 
-    const bool stands_still = state == RenderState::kIdle || state == RenderState::kPaused;
+    const bool stands_still = (state == RenderState::kIdle && !GetLoadingFile(world)) || state == RenderState::kPaused;
     if (progress.elapsed > timeout_) {
       note_["timed_out"] = true;
     } else if (stands_still && progress.elapsed > kPatienceWithStandstill) {

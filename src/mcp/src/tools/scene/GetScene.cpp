@@ -5,13 +5,21 @@
 #include "tools/lights/LightJson.h"
 #include "tools/materials/MaterialJson.h"
 #include "tools/render/RenderStatus.h"
+#include "world/Newest.h"
 #include "world/World.h"
 #include "world/materials/Material.h"
+#include "world/scene/Camera.h"
 
 namespace mcp {
 namespace {
 
 ToolOutcome GetScene(const world::World& world, const json&) {
+  const auto loading = GetLoadingFile(world);
+  if (loading && !world::FindNewest<world::Camera>(world)) {
+    return ToolResult::Json(
+        {{"loading", *loading}, {"note", "The scene is still loading, call get_scene again in a few seconds."}});
+  }
+
   json scene = {{"render", GetRenderStatus(world)},
                 {"camera", GetCamera(world)},
                 {"render_settings", GetRenderSettings(world)},
@@ -20,6 +28,7 @@ ToolOutcome GetScene(const world::World& world, const json&) {
                 {"materials", json::array()},
                 {"lights", json::array()}};
 
+  if (loading) scene["loading"] = *loading;
   if (const auto* app = world.ctx().find<config::HostAppDescriptor>()) {
     const bool is_sketchup = app->GetType() == config::HostAppDescriptor::Type::kSketchUp;
     scene["app"] = {{"host", is_sketchup ? "SketchUp" : "Standalone"},

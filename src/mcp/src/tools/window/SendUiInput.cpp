@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include "tools/Schema.h"
 #include "tools/ToolSet.h"
 #include "tools/Values.h"
 #include "tools/window/AskWindow.h"
+#include "util/CutText.h"
 
 namespace mcp {
 namespace {
@@ -10,13 +13,25 @@ using world::UiInputStepType;
 
 constexpr int kMaxFrames = 600;
 
+// By the values of UiInputStepType.
+constexpr std::string_view kEventTypes[] = {"move", "button", "wheel", "key", "text", "wait"};
+
+// The schema could only say that an event fits none of its forms.
+std::optional<ToolOutcome> CheckEventTypes(world::World&, json& arguments) {
+  const json events = arguments.value("events", json());
+  if (!events.is_array()) return std::nullopt;
+  for (const json& event : events) {
+    const json type = event.is_object() ? event.value("type", json()) : json();
+    if (type.is_string() && std::ranges::count(kEventTypes, type.get<std::string>()) == 0) {
+      Fail("There's no event '{}', the events are {}.", util::CutText(type.get<std::string>(), 40),
+           fmt::join(kEventTypes, ", "));
+    }
+  }
+  return std::nullopt;
+}
+
 UiInputStepType ReadStepType(const json& name) {
-  if (name == "move") return UiInputStepType::kMove;
-  if (name == "button") return UiInputStepType::kButton;
-  if (name == "wheel") return UiInputStepType::kWheel;
-  if (name == "key") return UiInputStepType::kKey;
-  if (name == "text") return UiInputStepType::kText;
-  return UiInputStepType::kWait;
+  return static_cast<UiInputStepType>(std::ranges::find(kEventTypes, name.get<std::string>()) - kEventTypes);
 }
 
 world::UiInputStep ReadStep(const json& event) {
@@ -81,6 +96,7 @@ Tool MakeSendUiInputTool() {
           "result.",
       .input_schema = MakeObjectSchema({{"events", events}}, {{"required", {"events"}}}),
       .progress_label = "using the application",
+      .prepare = CheckEventTypes,
       .handler = SendUiInput,
   };
 }
