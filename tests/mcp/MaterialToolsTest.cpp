@@ -101,6 +101,33 @@ TEST_F(MaterialTools, ReplaceImagesOnlyWhenToldToAndRestoreThem) {
   ExpectRefused({{R"("restore": true)", "This material wasn't changed with set_material"}});
 }
 
+TEST_F(MaterialTools, TakeBackEachStepWithItsTextures) {
+  material_.color_id = AddImageTexture("/maps/oak.png");
+  material_.normal_map.normal_id = AddImageTexture("/normal.png");
+  const char* changes[] = {R"("finish": "Mirror")", R"("color": {"r": 0, "g": 0, "b": 0}, "replace_textures": true)",
+                           R"("type": "Glass", "roughness": 0.12345)"};
+  std::vector<json> states;
+  for (const char* change : changes) states.push_back(Set(change)["previous"]);
+  for (auto state = states.rbegin(); state != states.rend(); ++state) {
+    EXPECT_EQ(Ask("set_material", state->dump())["material"], *state);
+  }
+
+  // Also with a change of the agent's own: what is still there stays.
+  json rougher = states.front();
+  rougher["roughness"] = 0.9, rougher["finish"] = "Custom";
+  EXPECT_EQ(Ask("set_material", rougher.dump())["material"], rougher);
+  Set(R"("color": {"r": 0, "g": 0, "b": 0}, "replace_textures": true)");
+  rougher["roughness"] = 0.8;
+  ExpectRefusals("set_material", {{rougher.dump(), R"(The texture {"image":"oak.png","texture":"Image"} of color)"}});
+}
+
+TEST_F(MaterialTools, HaveTheBoundsOfWaterAsFloatsHoldThem) {
+  const json settings = registry_.Find("set_material")->input_schema["properties"];
+  EXPECT_EQ(settings["clarity"]["minimum"], 0.10000000149011612);
+  EXPECT_EQ(settings["wave_size"]["minimum"], 0.05000000074505806);
+  EXPECT_EQ(settings["surface_roughness"]["maximum"], 0.30000001192092896);
+}
+
 TEST_F(MaterialTools, LeaveAMaterialWithTheSameTexturesAlone) {
   material_.normal_map.normal_id = AddImageTexture("/normal.png");
   world::CreateMaterialEntity(world_, "Twin", material_);

@@ -66,7 +66,7 @@ TEST_F(ScatterTools, ListSurfacesByFootprintAndComponentsAsObjects) {
               Holds(R"({"name": "Grass", "kind": "component", "definition": "Grass"})"));
 
   world_.ctx().erase<world::SketchUpModel>();
-  ExpectRefusals("get_scatters", {{"{}", "Scatters need a SketchUp model, and this scene isn't one."}});
+  ExpectRefusals("get_scatters", {{"{}", "Scatters need a model that is open in SketchUp itself."}});
 }
 
 TEST_F(ScatterTools, MakeChangeAndRemove) {
@@ -92,7 +92,18 @@ TEST_F(ScatterTools, MakeChangeAndRemove) {
               Holds(R"({"mode": "Wrap", "surfaces": [{"id": "3", "name": "Bed", "materials": ["Green"]},
       {"id": "model", "name": "Loose geometry of the model", "materials": ["Green"]}]})"));
 
-  EXPECT_EQ(Ask("remove_scatter", R"({"scatter": "Meadow"})")["removed"], changed["scatter"]);
+  // A surface counts once, and an answer is taken back whole.
+  EXPECT_EQ(Set(R"({"scatter": "Meadow", "surfaces": ["3", "Lawn", "3", "2"]})")["scatter"]["surfaces"].size(), 2u);
+  EXPECT_EQ(Set(changed["previous"].dump())["scatter"], changed["previous"]);
+  EXPECT_EQ(Set(changed["scatter"].dump())["scatter"], changed["scatter"]);
+  const json removed = Ask("remove_scatter", R"({"scatter": "Meadow"})")["removed"];
+  EXPECT_EQ(removed, changed["scatter"]);
+  json again = Set(removed.dump())["scatter"];
+  again["id"] = removed["id"];
+  EXPECT_EQ(again, removed);
+  again["density"] = 3;
+  EXPECT_EQ(Set(again.dump())["scatter"]["density"], 3);
+  Ask("remove_scatter", R"({"scatter": "Meadow"})");
   ExpectRefusals("remove_scatter", {{R"({"scatter": "Meadow"})", "There's no scatter with the id or name 'Meadow'"}});
 }
 

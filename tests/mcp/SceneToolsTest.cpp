@@ -1,6 +1,7 @@
 #include "ToolTest.h"
 #include "world/Newest.h"
 #include "world/TakeRequest.h"
+#include "world/app/AppRequests.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/rendering/Picking.h"
@@ -12,6 +13,7 @@
 #include "world/sketchup/SketchUpRequests.h"
 #include "world/sketchup/SketchUpSelection.h"
 #include "world/sketchup/SketchUpShadows.h"
+#include "world/sketchup/SketchUpView.h"
 
 namespace mcp {
 namespace {
@@ -59,6 +61,22 @@ TEST_F(CameraTools, FrameTheRender) {
                                 {R"({"fov_from_sketchup": false})", "fov_from_sketchup only applies in SketchUp."},
                                 {R"({"position": [0, 0, 5], "fov": 9})", "The camera would look at its own position."},
                                 {R"({"position": [1e39, 0, 0], "fov": 9})", "1e+39 is too large for position."}});
+}
+
+TEST_F(CameraTools, TakeBackWhatTheyAnswer) {
+  camera_.resolution = {64, 64};  // less than a call may ask for
+  for (const char* change :
+       {R"({"fov": 70, "blurriness": 0.5, "position": [1, 1, 1]})", R"({"projection": "Orthographic"})"}) {
+    const json previous = Ask("set_camera", change)["previous"];
+    EXPECT_EQ(Ask("set_camera", previous.dump())["camera"], previous) << change;
+  }
+
+  camera_.perspective_override_fov = false;
+  Context<world::SketchUpCameraRequests>();
+  Context<world::SketchUpView>().camera = {.look_at = camera_.look_at, .fov = 45};
+  const json previous = Ask("set_camera", R"({"fov": 70})")["previous"];
+  EXPECT_EQ(previous["fov_from_sketchup"], true);
+  EXPECT_EQ(Ask("set_camera", previous.dump())["camera"], previous);
 }
 
 TEST_F(CameraTools, LeaveTheViewToSketchUp) {
@@ -142,6 +160,32 @@ TEST_F(SceneTools, SetTheSkyFromPresetOverHazeToDensities) {
                   {R"({"hdri": "a"})", "The asset library isn't available."}});
 }
 
+TEST_F(SceneTools, TakeBackAnyEnvironment) {
+  const char* changes[] = {R"({"sky_preset": "Sunset"})",
+                           R"({"air_density": 1.23456, "haze": 0.5, "sun_elevation": -3})",
+                           R"({"sky_preset": "BlueHour", "power": 3})",
+                           R"({"type": "Color", "color": {"r": 1, "g": 0.5, "b": 0}})",
+                           R"({"power": 2})",
+                           R"({"type": "Sky"})"};
+  std::vector<json> states;
+  for (const char* change : changes) states.push_back(Ask("set_environment", change)["previous"]);
+  for (auto state = states.rbegin(); state != states.rend(); ++state) {
+    EXPECT_EQ(Ask("set_environment", state->dump())["environment"], *state);
+  }
+
+  Context<world::SketchUpNishitaSunTracking>().enabled = true;
+  const json followed = Ask("set_environment", R"({"sun_size": 1})")["previous"];
+  EXPECT_EQ(Ask("set_environment", followed.dump())["environment"], followed);
+}
+
+TEST_F(SceneTools, SayThatAFileIsLoading) {
+  Context<world::DisplaySceneLoaderRequest>().path = "/models/villa.skp";
+  EXPECT_EQ(Ask("get_scene")["loading"], "villa.skp");
+  for (const auto& [tool, arguments] : {std::pair{"get_render_image", "{}"}, {"pick_point", R"({"x": 0, "y": 0})"}}) {
+    EXPECT_EQ(GetError(Start(tool, arguments).Poll()), "villa.skp is still loading, try again in a few seconds.");
+  }
+}
+
 TEST_F(SceneTools, SwitchTheEnvironmentToTheDefaultsOfAType) {
   const util::UUID image =
       world::CreateImageEntity(world_, world::MakeImageDataSource("/own/barn.exr", world::ImageSource::kDisk))
@@ -149,13 +193,17 @@ TEST_F(SceneTools, SwitchTheEnvironmentToTheDefaultsOfAType) {
   world::CreateEnvironmentEntity(
       world_,
       {.type = world::EnvironmentType::kTexture, .data = world::TextureEnvironment{image}, .transparent = true});
-  EXPECT_FALSE(Ask("set_environment", R"({"hdri_rotation": 90})").contains("notes"));
+  const json turned = Ask("set_environment", R"({"hdri_rotation": 90})");
+  EXPECT_FALSE(turned.contains("notes"));
+  EXPECT_EQ(Ask("set_environment", turned["previous"].dump())["environment"], turned["previous"]);
+  Ask("set_environment", R"({"hdri_rotation": 90})");
 
   const json color = Ask("set_environment", R"({"type": "Color", "color": {"r": 1, "g": 0.5, "b": 0}})");
   EXPECT_EQ(color["environment"],
             R"({"type": "Color", "enabled": true, "transparent": true, "power": 0.8, "color": {"r": 1,
           "g": 0.5, "b": 0}})"_json);
   EXPECT_THAT(color["previous"], Holds(R"({"type": "HDRI", "hdri": "barn.exr", "hdri_rotation": 90})"));
+  ExpectRefusals("set_environment", {{color["previous"].dump(), R"(The HDRI "barn.exr" was replaced)"}});
   EXPECT_THAT(color["notes"].dump(), StartsWith(R"(["The HDRI barn.exr was replaced.)"));
   EXPECT_FALSE(world_.HasEntityUUID(image));
 
@@ -250,6 +298,39 @@ TEST_F(LightTools, TakeOnlyTheSettingsOfTheKind) {
                                   "radius doesn't apply to a Area light, only to Point, Spot."}});
   ExpectRefusals("remove_light", {{R"({"light": "Host"})", "This light can't be removed here."},
                                   {R"({"light": "Sun"})", "The SketchUp sun is there while"}});
+}
+
+TEST_F(LightTools, TakeBackWhatTheyAnswer) {
+  world::Light downlight;
+  downlight.ChangeType(world::LightType::kSpot);
+  auto& spot = std::get<world::SpotLight>(downlight.data);
+  spot.intensity = 50'000;  // more than a call may ask for
+  spot.distribution = world::SpotLightDistribution::kIES;
+  spot.ies_profile = world::IesProfile{.display_name = "mine.ies", .content = "IESNA"};
+  world::CreateLightEntity(world_, "Downlight", downlight, cgmath::kIdentityTransform);
+
+  for (const char* change : {R"({"light": "Downlight", "ies_profile": "lumentide-generic-narrow-spot-v1"})",
+                             R"({"light": "Downlight", "aim_at": [3, 4, 5], "color_mode": "Color"})"}) {
+    const json previous = Ask("set_light", change)["previous"];
+    EXPECT_EQ(Ask("set_light", previous.dump())["light"], previous) << change;
+  }
+  Ask("set_light", R"({"light": "Downlight", "intensity": 7})");
+
+  const std::string removed = Ask("remove_light", R"({"light": "Downlight"})")["removed"].dump();
+  json placed = Ask("place_light", removed)["light"], expected = json::parse(removed);
+  placed.erase("id"), expected.erase("id");
+  EXPECT_EQ(placed, expected);
+
+  AddSketchUpLight("Sun", 2).Emplace<world::SketchUpSun>();
+  const json sun = Ask("set_light", R"({"light": "Sun", "temperature": 3000})")["previous"];
+  EXPECT_EQ(Ask("set_light", sun.dump())["light"], sun);
+
+  json other = sun;
+  other["light"] = "Downlight";
+  json directional = sun;
+  directional["type"] = "Directional";
+  ExpectRefusals("set_light", {{other.dump(), "The id "}, {directional.dump(), "This is a Point light"}});
+  ExpectRefusals("place_light", {{sun.dump(), "The light with the id "}});
 }
 
 TEST_F(LightTools, TreatCopiesAsOneLight) {

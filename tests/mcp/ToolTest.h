@@ -29,8 +29,7 @@ class ToolTest : public testing::Test {
   Call Start(std::string_view name, const std::string& text = "{}") {
     const Tool& tool = *registry_.Find(name);
     return {world_, RunningCall([this, &tool, arguments = json::parse(text)](world::World& world) {
-              if (const auto error = registry_.ValidateArguments(tool, arguments)) Fail("Invalid: {}", *error);
-              return tool.handler(world, arguments);
+              return registry_.Run(tool, world, arguments);
             })};
   }
 

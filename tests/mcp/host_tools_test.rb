@@ -15,10 +15,15 @@ class HostToolsTest < Host::Test
 
   def test_the_camera_is_moved_in_the_host_and_keeps_its_own_field_of_view
     start_small
-    camera = tool("set_camera", position: [1, -5, 2], target: [1, 0, 1], fov: 70)["camera"]
+    answer = tool("set_camera", position: [1, -5, 2], target: [1, 0, 1], fov: 70)
+    camera = answer["camera"]
 
     assert_near inches([1, -5, 2]), model.active_view.camera.eye
     assert_near [1, -5, 2, 1, 0, 1, 70], camera.values_at("position", "target", "fov").flatten
+
+    previous = answer["previous"]
+    assert_near previous.values_at("position", "fov").flatten,
+                tool("set_camera", **previous)["camera"].values_at("position", "fov").flatten
   end
 
   def test_lights_are_components_of_the_model
@@ -37,8 +42,16 @@ class HostToolsTest < Host::Test
       Sketchup.undo
       assert_equal [1, 2, 3], tool("get_light", light: "Lamp")["position"]
 
-      tool("remove_light", light: "Lamp")
+      if aim.any?
+        turned = tool("set_light", light: "Lamp", aim_at: [-2, 2, -1])
+        assert_near [-0.6, 0, -0.8], turned["light"]["direction"]
+        assert_equal turned["previous"], tool("set_light", **turned["previous"])["light"]
+      end
+
+      removed = tool("remove_light", light: "Lamp")["removed"]
       assert_equal 0, model.entities.size
+      assert_equal removed.except("id"), tool("place_light", **removed)["light"].except("id")
+      tool("remove_light", light: "Lamp")
     end
 
     panel = tool("place_light", type: "Area", position: [0, 0, 2], size: { width: 2, height: 0.25 })["light"]

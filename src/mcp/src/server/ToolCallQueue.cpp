@@ -61,10 +61,7 @@ void ToolCallQueue::Start(PendingCall& call) const {
   call.started = steady_clock::now();
   call.progress.text = call.request.tool.progress_label;
   call.running.emplace([this, &request = call.request](world::World& world) {
-    if (const auto error = registry_.ValidateArguments(request.tool, request.arguments)) {
-      Fail("Invalid arguments for {}: {}", request.tool.name, *error);
-    }
-    return request.tool.handler(world, request.arguments);
+    return registry_.Run(request.tool, world, std::move(request.arguments));
   });
 }
 

@@ -48,6 +48,10 @@ using ToolOutcome = std::variant<ToolResult, ToolContinuation>;
 // Runs on the main thread and never blocks. The arguments fit the tool's schema.
 using ToolHandler = std::function<ToolOutcome(world::World&, const json& arguments)>;
 
+// Runs before the arguments are checked against the schema, and gets an object. It makes arguments of what the tool
+// itself answered before, see tools/TakeBack.h, and may be all that the call needs: then it returns the outcome.
+using ToolPreparation = std::function<std::optional<ToolOutcome>(world::World&, json& arguments)>;
+
 struct Tool {
   std::string name;
   std::string title;
@@ -55,6 +59,7 @@ struct Tool {
   json input_schema;
   bool read_only = false;
   std::string progress_label;
+  ToolPreparation prepare = nullptr;
   ToolHandler handler;
 };
 

@@ -32,6 +32,16 @@ json ToolRegistry::ListToJson() const {
   return list;
 }
 
+ToolOutcome ToolRegistry::Run(const Tool& tool, world::World& world, json arguments) const {
+  if (tool.prepare && arguments.is_object()) {
+    if (auto outcome = tool.prepare(world, arguments)) return std::move(*outcome);
+  }
+  if (const auto error = ValidateArguments(tool, arguments)) {
+    Fail("Invalid arguments for {}: {}", tool.name, *error);
+  }
+  return tool.handler(world, arguments);
+}
+
 std::optional<std::string> ToolRegistry::ValidateArguments(const Tool& tool, const json& arguments) const {
   const auto entry = std::ranges::find_if(entries_, [&](const Entry& entry) { return &entry.tool == &tool; });
   if (entry == entries_.end()) return "Unknown tool: " + tool.name;

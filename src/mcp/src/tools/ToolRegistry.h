@@ -21,10 +21,13 @@ class ToolRegistry {
 
   json ListToJson() const;
 
-  // What is wrong with the arguments, if anything. The tool is one that Find returned.
-  std::optional<std::string> ValidateArguments(const Tool& tool, const json& arguments) const;
+  // Checks the arguments and calls the tool, which is one that Find returned. Fails the call when they are wrong.
+  ToolOutcome Run(const Tool& tool, world::World& world, json arguments) const;
 
  private:
+  // What is wrong with the arguments, if anything.
+  std::optional<std::string> ValidateArguments(const Tool& tool, const json& arguments) const;
+
   struct Entry {
     Tool tool;
     util::JsonSchemaValidator validator;

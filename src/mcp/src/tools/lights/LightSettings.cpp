@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "resources/CustomIesProfile.h"
 #include "resources/IesProfileCatalog.h"
 #include "tools/FieldSettings.h"
+#include "tools/TakeBack.h"
 #include "tools/lights/LightJson.h"
 #include "util/Path.h"
 #include "world/World.h"
@@ -39,7 +41,12 @@ std::string DescribeIesProfiles() {
   return text;
 }
 
-std::optional<world::IesProfile> ResolveIesProfile(const json& arguments) {
+// Context value.
+struct AnsweredIesProfiles {
+  std::unordered_map<std::string, world::IesProfile> by_name;
+};
+
+std::optional<world::IesProfile> ResolveIesProfile(const world::World& world, const json& arguments) {
   if (!arguments.contains("ies_profile")) return std::nullopt;
   if (arguments.value("distribution", "IES") != "IES") {
     Refuse("ies_profile makes the distribution IES, leave out distribution Cone.");
@@ -47,6 +54,9 @@ std::optional<world::IesProfile> ResolveIesProfile(const json& arguments) {
 
   const std::string name = arguments["ies_profile"];
   if (const auto* builtin = resources::FindBuiltinIesProfile(name)) return builtin->profile;
+  if (const auto* answered = world.ctx().find<AnsweredIesProfiles>()) {
+    if (const auto found = answered->by_name.find(name); found != answered->by_name.end()) return found->second;
+  }
   if (!util::Path(name).HasRootDirectory()) {
     Refuse("'{}' is no built-in IES profile and no absolute path of an .ies file.", name);
   }
@@ -150,8 +160,21 @@ cgmath::Matrix3x3 AimLight(LightType type, const cgmath::Vector3f& direction) {
   return cgmath::FromColumns({1 + sign * n.x * n.x * a, sign * b, -sign * n.x}, {b, sign + n.y * n.y * a, -n.y}, n);
 }
 
-LightSettings::LightSettings(const json& arguments)
-    : arguments_(arguments), ies_profile_(ResolveIesProfile(arguments)) {}
+void TakeBackLightSettings(json& arguments) {
+  if (!arguments.contains("placed_in")) return;
+  PassOver(arguments, {"placed_in", "copies", "ies_profile_name"});
+  // A cone may have kept the profile that it had before.
+  if (arguments.value("distribution", json()) == "Cone") PassOver(arguments, {"ies_profile"});
+}
+
+void RememberIesProfile(world::World& world, const world::Light& light) {
+  const auto* spot = std::get_if<SpotLight>(&light.data);
+  if (!spot || !spot->ies_profile || spot->ies_profile->builtin_id) return;
+  world.ctx().emplace<AnsweredIesProfiles>().by_name[spot->ies_profile->display_name] = *spot->ies_profile;
+}
+
+LightSettings::LightSettings(const world::World& world, const json& arguments)
+    : arguments_(arguments), ies_profile_(ResolveIesProfile(world, arguments)) {}
 
 void LightSettings::ApplyToCopies(world::World& world, world::ConstEntity light) const {
   for (const util::UUID id : world::GetLinkedLightIds(world, light.Get<util::UUID>())) {

@@ -22,11 +22,17 @@ std::optional<cgmath::Vector3f> GetRequestedDirection(const json& arguments, con
 // The rotation of a light that shines along a unit vector.
 cgmath::Matrix3x3 AimLight(world::LightType type, const cgmath::Vector3f& direction);
 
+// Makes settings of the answer about a light, for Tool::prepare: what can't be set is passed over.
+void TakeBackLightSettings(json& arguments);
+
+// Answers only name the IES profile that a user chose. This keeps it, so that a call can bring it back.
+void RememberIesProfile(world::World& world, const world::Light& light);
+
 // All settings of a call but position and direction. Once they are read, applying them can't fail.
 class LightSettings {
  public:
   // Loads the IES profile that the arguments name.
-  explicit LightSettings(const json& arguments);
+  LightSettings(const world::World& world, const json& arguments);
 
   void ApplyToCopies(world::World& world, world::ConstEntity light) const;
 

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "tools/Schema.h"
+#include "tools/TakeBack.h"
 #include "tools/ToolSet.h"
 #include "tools/Values.h"
 #include "tools/lights/AskSketchUp.h"
@@ -54,10 +55,20 @@ void MakePlain(world::Entity entity, world::LightType type) {
   entity.MarkDirty();
 }
 
+// A light that was removed.
+std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
+  const std::string id = TakeString(arguments, "id");
+  for (const auto entity : world.view<world::Light>()) {
+    if (GetId(world.GetEntity(entity)) == id) Refuse("The light with the id {} is still there.", id);
+  }
+  TakeBackLightSettings(arguments);
+  return std::nullopt;
+}
+
 ToolOutcome PlaceLight(world::World& world, const json& arguments) {
   const world::SketchUpLightRequest request = ReadNewLight(arguments);
-  const auto finish = [type = request.type, settings = LightSettings(arguments)](world::World& world,
-                                                                                 std::optional<world::Entity> light) {
+  const auto finish = [type = request.type, settings = LightSettings(world, arguments)](
+                          world::World& world, std::optional<world::Entity> light) {
     MakePlain(*light, type);
     settings.ApplyToCopies(world, *light);
     return settings.Answer(world, *light);
@@ -89,6 +100,7 @@ Tool MakePlaceLightTool() {
           "Area lights shine down unless direction or aim_at says otherwise.",
       .input_schema = MakeObjectSchema(WithLightProperties(properties), {{"required", {"type", "position"}}}),
       .progress_label = "placing a light",
+      .prepare = TakeBack,
       .handler = PlaceLight,
   };
 }

@@ -2,6 +2,7 @@
 #include "tools/ToolSet.h"
 #include "tools/lights/AskSketchUp.h"
 #include "tools/lights/LightJson.h"
+#include "tools/lights/LightSettings.h"
 #include "world/World.h"
 #include "world/sketchup/SketchUpIds.h"
 
@@ -10,6 +11,7 @@ namespace {
 
 ToolOutcome RemoveLight(world::World& world, const json& arguments) {
   const world::Entity light = FindLight(world, arguments);
+  RememberIesProfile(world, light.Get<world::Light>());
   const ToolResult removed = ToolResult::Json({{"removed", LightToJson(world, light)}});
 
   switch (GetLightPlacement(light)) {

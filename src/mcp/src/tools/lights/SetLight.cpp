@@ -1,4 +1,5 @@
 #include "tools/Schema.h"
+#include "tools/TakeBack.h"
 #include "tools/ToolSet.h"
 #include "tools/Values.h"
 #include "tools/lights/AskSketchUp.h"
@@ -19,6 +20,31 @@ void CheckMovable(const world::World& world, LightPlacement placement) {
   }
 }
 
+std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
+  TakeIdentity<world::Light>(world, arguments, "light");
+  if (!arguments.contains("light") || !arguments["light"].is_string()) return std::nullopt;
+
+  const world::Entity light = FindLight(world, arguments);
+  const json current = LightToJson(world, light);
+  const std::string type = current["type"], given_type = TakeString(arguments, "type");
+  if (!given_type.empty() && given_type != type) {
+    Refuse("This is a {} light, and a light keeps its type. Place a {} light with place_light instead.", type,
+           given_type);
+  }
+  if (!arguments.contains("placed_in")) return std::nullopt;
+
+  // Sent back with all the rest, the place is no wish to move the light.
+  const LightPlacement placement = GetLightPlacement(light);
+  if (placement == LightPlacement::kSketchUpSun || placement == LightPlacement::kSketchUpEnvironmentSun) {
+    PassOver(arguments, {"position", "direction"});
+  }
+  if (arguments.value("ies_profile", json()) == current.value("ies_profile", "")) PassOver(arguments, {"ies_profile"});
+  TakeBackLightSettings(arguments);
+  PassOver(arguments, {"size"});
+  PassOverUnchanged(arguments, current);
+  return std::nullopt;
+}
+
 ToolOutcome SetLight(world::World& world, const json& arguments) {
   const world::Entity light = FindLight(world, arguments);
   const world::LightType type = light.Get<world::Light>().type;
@@ -27,7 +53,7 @@ ToolOutcome SetLight(world::World& world, const json& arguments) {
 
   // Check everything.
   CheckLightSettingsApply(arguments, type);
-  const LightSettings settings(arguments);
+  const LightSettings settings(world, arguments);
   if (moves) CheckMovable(world, placement);
   const auto* current = light.TryGet<world::LightToWorld>();
   cgmath::Affine3d transform = current ? current->transform : cgmath::Affine3d{AimLight(type, kStraightDown), {}};
@@ -38,6 +64,7 @@ ToolOutcome SetLight(world::World& world, const json& arguments) {
 
   // The settings are always ours; the place may be SketchUp's.
   const json previous = LightToJson(world, light);
+  RememberIesProfile(world, light.Get<world::Light>());
   settings.ApplyToCopies(world, light);
   if (moves && placement == LightPlacement::kSketchUp) {
     return AskSketchUp(world,
@@ -67,6 +94,7 @@ Tool MakeSetLightTool() {
       .input_schema = MakeObjectSchema(WithLightProperties(json::object({DescribeLightArgument()})),
                                        {{"required", {"light"}}, {"minProperties", 2}}),
       .progress_label = "changing a light",
+      .prepare = TakeBack,
       .handler = SetLight,
   };
 }

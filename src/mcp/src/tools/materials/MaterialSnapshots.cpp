@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "tools/Entities.h"
+#include "tools/TakeBack.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 
@@ -16,36 +17,52 @@ struct MaterialSnapshot {
   std::vector<std::pair<util::UUID, world::Texture>> textures;
 };
 
-// Context value.
-struct MaterialSnapshots {
+// Context value: the states before the first changes.
+struct OriginalMaterials {
   std::unordered_map<util::UUID, MaterialSnapshot> by_material;
 };
 
-}  // namespace
-
-void SnapshotMaterial(world::World& world, world::ConstEntity material) {
-  auto& snapshots = world.ctx().emplace<MaterialSnapshots>().by_material;
-  if (snapshots.contains(material.Get<util::UUID>())) return;
-
-  MaterialSnapshot& snapshot = snapshots[material.Get<util::UUID>()];
-  snapshot.material = material.Get<world::Material>();
-  for (const util::UUID id : snapshot.material.GetTextureIds()) {
+MaterialSnapshot TakeSnapshot(const world::World& world, const world::Material& material) {
+  MaterialSnapshot snapshot{material, {}};
+  for (const util::UUID id : material.GetTextureIds()) {
     if (const auto* texture = FindComponent<world::Texture>(world, id)) snapshot.textures.emplace_back(id, *texture);
   }
+  return snapshot;
 }
 
-bool RestoreMaterial(world::World& world, world::Entity material) {
-  const auto snapshot = world.ctx().emplace<MaterialSnapshots>().by_material.extract(material.Get<util::UUID>());
-  if (!snapshot) return false;
-
-  for (const auto& [id, texture] : snapshot.mapped().textures) {
+void Restore(world::World& world, world::Entity material, const MaterialSnapshot& snapshot) {
+  for (const auto& [id, texture] : snapshot.textures) {
     const auto existing = world.GetByUUID(id);
     const world::Entity entity = existing ? *existing : world.CreateEntity(id, "");
     entity.EmplaceOrReplace<world::Texture>(texture);
     entity.MarkDirty();
   }
-  material.Get<world::Material>() = snapshot.mapped().material;
+  material.Get<world::Material>() = snapshot.material;
   material.MarkDirty();
+}
+
+}  // namespace
+
+void SnapshotMaterial(world::World& world, world::ConstEntity material, const json& answer) {
+  const MaterialSnapshot snapshot = TakeSnapshot(world, material.Get<world::Material>());
+  world.ctx().emplace<OriginalMaterials>().by_material.try_emplace(material.Get<util::UUID>(), snapshot);
+  world.ctx().emplace<AnsweredStates<MaterialSnapshot>>().Add(answer, snapshot);
+}
+
+bool RestoreMaterial(world::World& world, world::Entity material) {
+  const auto original = world.ctx().emplace<OriginalMaterials>().by_material.extract(material.Get<util::UUID>());
+  if (original) Restore(world, material, original.mapped());
+  return !original.empty();
+}
+
+bool RestoreMaterial(world::World& world, world::Entity material, const json& answer, const json& current) {
+  const auto* states = world.ctx().find<AnsweredStates<MaterialSnapshot>>();
+  const MaterialSnapshot* found = states ? states->Find(answer) : nullptr;
+  if (!found) return false;
+
+  const MaterialSnapshot snapshot = *found;
+  SnapshotMaterial(world, material, current);
+  Restore(world, material, snapshot);
   return true;
 }
 

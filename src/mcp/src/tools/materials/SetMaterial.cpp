@@ -3,6 +3,7 @@
 #include "tools/Entities.h"
 #include "tools/Presets.h"
 #include "tools/Schema.h"
+#include "tools/TakeBack.h"
 #include "tools/ToolSet.h"
 #include "tools/Values.h"
 #include "tools/assets/Assets.h"
@@ -53,9 +54,9 @@ ToolOutcome ApplyMaterialAsset(world::World& world, world::Entity material, cons
         *other);
   }
 
-  SnapshotMaterial(world, material);
-  const auto answer = [id = material.Get<util::UUID>(),
-                       previous = MaterialToJson(world, material)](world::World& world) {
+  const json previous = MaterialToJson(world, material);
+  SnapshotMaterial(world, material, previous);
+  const auto answer = [id = material.Get<util::UUID>(), previous](world::World& world) {
     const auto replaced = world.GetByUUID(id);
     if (!replaced) Fail("The material was deleted.");
     return Report(world, *replaced, previous);
@@ -177,7 +178,7 @@ ToolOutcome Change(world::World& world, world::Entity entity, const json& argume
 
   const json previous = MaterialToJson(world, entity);
   UnshareTextures(world, entity.Get<Material>());
-  SnapshotMaterial(world, entity);
+  SnapshotMaterial(world, entity, previous);
   Material material = entity.Get<Material>();
 
   // From the coarse to the fine, so that each overrides those before it.
@@ -202,6 +203,31 @@ ToolOutcome Change(world::World& world, world::Entity entity, const json& argume
     notes.push_back("Emission is off, turn on emission for the material to glow.");
   }
   return Report(world, entity, previous, notes);
+}
+
+// What an answer says of a texture that is still there means as it is.
+std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
+  json answer = arguments;
+  answer.erase("material");
+  TakeIdentity<Material>(world, arguments, "material");
+  if (!arguments.contains("material") || !arguments["material"].is_string()) return std::nullopt;
+
+  const world::Entity material = FindMaterial(world, arguments);
+  const json current = MaterialToJson(world, material);
+  if (RestoreMaterial(world, material, answer, current)) return Report(world, material, current);
+
+  for (const auto& [preset, type] : kPresetArguments) {
+    if (arguments.value(preset, json()) == "Custom") PassOver(arguments, {preset});
+  }
+  if (arguments.value("texture_mapping", json()) == "Mixed") PassOver(arguments, {"texture_mapping"});
+  if (answer.contains("id") && answer.value("type", json()) == current["type"]) PassOverUnchanged(arguments, current);
+  for (const MaterialSetting& setting : GetMaterialSettings()) {
+    const json value = arguments.value(setting.key, json());
+    if (value.contains("texture")) {
+      Refuse("The texture {} of {} was replaced. restore brings the textures back.", ToText(value), setting.key);
+    }
+  }
+  return std::nullopt;
 }
 
 ToolOutcome SetMaterial(world::World& world, const json& arguments) {
@@ -287,6 +313,7 @@ Tool MakeSetMaterialTool() {
           "the material with one of the asset library, see find_materials.",
       .input_schema = MakeSetMaterialSchema(),
       .progress_label = "changing a material",
+      .prepare = TakeBack,
       .handler = SetMaterial,
   };
 }

@@ -12,7 +12,7 @@ ToolOutcome RemoveScatter(world::World& world, const json& arguments) {
   const auto scatter = FindScatter(world, key);
   if (!scatter) Fail("There's no scatter with the id or name '{}', get_scatters lists them.", key);
 
-  const json removed = ScatterToJson(*scatter);
+  const json removed = AnswerScatter(world, *scatter);
   world::DeleteScatterEntity(world, *scatter);
   return ToolResult::Json({{"removed", removed}});
 }

@@ -93,7 +93,10 @@ float GetFootprint(const ScatterSurfaceInfo& surface) {
 }  // namespace
 
 void RequireSketchUpModel(const world::World& world) {
-  if (!world.ctx().contains<world::SketchUpModel>()) Fail("Scatters need a SketchUp model, and this scene isn't one.");
+  if (!world.ctx().contains<world::SketchUpModel>())
+    Fail(
+        "Scatters need a model that is open in SketchUp itself. This scene comes from a file, which has no groups and "
+        "components to choose from.");
 }
 
 std::vector<ScatterSurfaceInfo> CollectScatterSurfaces(const world::World& world) {

@@ -2,6 +2,7 @@
 
 #include "tools/Entities.h"
 #include "tools/FieldSettings.h"
+#include "tools/TakeBack.h"
 #include "world/scatter/ScatterFields.h"
 #include "world/scatter/ScatterInstances.h"
 #include "world/scatter/ScatterSources.h"
@@ -54,6 +55,12 @@ json ScatterToJson(world::ConstEntity entity) {
       answer["effective_density"] = Round(instances->effective_density);
     }
   }
+  return answer;
+}
+
+json AnswerScatter(world::World& world, world::ConstEntity scatter) {
+  json answer = ScatterToJson(scatter);
+  world.ctx().emplace<AnsweredStates<world::Scatter>>().Add(answer, scatter.Get<world::Scatter>());
   return answer;
 }
 

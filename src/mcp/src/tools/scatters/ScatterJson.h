@@ -17,4 +17,7 @@ std::optional<world::Entity> FindScatter(world::World& world, const std::string&
 // Its settings, and what came of them.
 json ScatterToJson(world::ConstEntity scatter);
 
+// The same of a scatter that is about to change, which set_scatter can then bring back.
+json AnswerScatter(world::World& world, world::ConstEntity scatter);
+
 }  // namespace mcp

@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <iterator>
+#include <unordered_map>
 
 #include "tools/Entities.h"
 #include "tools/FieldSettings.h"
+#include "tools/TakeBack.h"
 #include "tools/ToolSet.h"
 #include "tools/scatters/ScatterCandidates.h"
 #include "tools/scatters/ScatterJson.h"
@@ -22,25 +24,39 @@ using world::ScatterInputRole;
 constexpr int kPollsToGenerate = 2;
 constexpr int kMaxPollsToLookUp = 120;
 
-world::ScatterRef ResolveSurface(const std::vector<ScatterSurfaceInfo>& surfaces, const std::string& key) {
+// What a call can name, by id or else by name.
+class Candidates {
+ public:
+  void Add(const world::ScatterRef& ref, const std::string& name) {
+    by_id_.emplace(std::to_string(ref.persistent_id), ref);
+    by_name_[name].push_back(ref);
+  }
+
+  std::vector<world::ScatterRef> Find(const std::string& key) const {
+    if (const auto found = by_id_.find(key); found != by_id_.end()) return {found->second};
+    const auto named = by_name_.find(key);
+    return named == by_name_.end() ? std::vector<world::ScatterRef>() : named->second;
+  }
+
+ private:
+  std::unordered_map<std::string, world::ScatterRef> by_id_;
+  std::unordered_map<std::string, std::vector<world::ScatterRef>> by_name_;
+};
+
+world::ScatterRef ResolveSurface(const Candidates& surfaces, const std::string& key) {
   if (key == kModelSurfaceId) return {world::ScatterRefType::kModelRoot};
 
-  std::vector<world::ScatterRef> named;
-  for (const ScatterSurfaceInfo& surface : surfaces) {
-    if (std::to_string(surface.ref.persistent_id) == key) return surface.ref;
-    if (surface.GetName() == key) named.push_back(surface.ref);
-  }
-  if (named.empty())
+  const std::vector<world::ScatterRef> found = surfaces.Find(key);
+  if (found.empty())
     Refuse("There's no surface '{}', get_scatters lists the groups and components to scatter on.", key);
-  if (named.size() > 1) Refuse("There are {} surfaces named '{}', use the id of one.", named.size(), key);
-  return named.front();
+  if (found.size() > 1) Refuse("There are {} surfaces named '{}', use the id of one.", found.size(), key);
+  return found.front();
 }
 
-world::ScatterRef ResolveObject(const std::vector<ScatterObjectInfo>& objects, const std::string& key) {
-  for (const ScatterObjectInfo& object : objects) {
-    if (std::to_string(object.ref.persistent_id) == key || object.ref.name == key) return object.ref;
-  }
-  Refuse("There's no component '{}' to scatter, get_scatters lists them.", key);
+world::ScatterRef ResolveObject(const Candidates& objects, const std::string& key) {
+  const std::vector<world::ScatterRef> found = objects.Find(key);
+  if (found.empty()) Refuse("There's no component '{}' to scatter, get_scatters lists them.", key);
+  return found.front();
 }
 
 world::ScatterMaterialRef ResolveMaterial(const world::World& world, const std::string& key) {
@@ -65,15 +81,23 @@ std::vector<ScatterInput> ReadSurfaces(const world::World& world, const json& ar
   if (arguments.contains("surfaces")) {
     // New surfaces are limited to the same materials as those before them.
     const auto materials = surfaces.empty() ? std::vector<world::ScatterMaterialRef>() : surfaces.front().materials;
-    const auto candidates = CollectScatterSurfaces(world);
-    surfaces.clear();
-    for (const json& key : arguments["surfaces"]) {
-      surfaces.push_back({ScatterInputRole::kSurface, ResolveSurface(candidates, key), materials});
+    Candidates candidates;
+    for (const ScatterSurfaceInfo& surface : CollectScatterSurfaces(world)) {
+      candidates.Add(surface.ref, surface.GetName());
     }
+    Scatter given;
+    for (const json& key : arguments["surfaces"]) {
+      // False for one that was named before, which counts once.
+      world::AddScatterInput(given, {ScatterInputRole::kSurface, ResolveSurface(candidates, key), materials});
+    }
+    surfaces = given.inputs;
   }
   if (arguments.contains("surface_materials")) {
     std::vector<world::ScatterMaterialRef> materials;
-    for (const json& key : arguments["surface_materials"]) materials.push_back(ResolveMaterial(world, key));
+    for (const json& key : arguments["surface_materials"]) {
+      const world::ScatterMaterialRef material = ResolveMaterial(world, key);
+      if (std::ranges::count(materials, material) == 0) materials.push_back(material);
+    }
     for (ScatterInput& surface : surfaces) surface.materials = materials;
   }
   return surfaces;
@@ -82,13 +106,15 @@ std::vector<ScatterInput> ReadSurfaces(const world::World& world, const json& ar
 std::vector<ScatterInput> ReadObjects(const world::World& world, const json& arguments, const Scatter& scatter) {
   if (!arguments.contains("objects")) return GetInputs(scatter, ScatterInputRole::kObject);
 
-  const auto candidates = CollectScatterObjects(world);
-  std::vector<ScatterInput> objects;
+  Candidates candidates;
+  for (const ScatterObjectInfo& object : CollectScatterObjects(world)) candidates.Add(object.ref, object.ref.name);
+  Scatter given;
   for (const json& item : arguments["objects"]) {
-    objects.push_back({ScatterInputRole::kObject, ResolveObject(candidates, item["object"])});
-    ReadFields(item, objects.back());
+    ScatterInput object{ScatterInputRole::kObject, ResolveObject(candidates, item["object"])};
+    ReadFields(item, object);
+    world::AddScatterInput(given, object);
   }
-  return objects;
+  return given.inputs;
 }
 
 ToolResult Report(world::ConstEntity scatter, const json& previous) {
@@ -116,10 +142,50 @@ ToolContinuation WaitForInstances(util::UUID id, const json& previous) {
   };
 }
 
+ToolOutcome Store(world::World& world, const std::string& key, Scatter scatter) {
+  std::optional<world::Entity> entity = FindScatter(world, key);
+  const json previous = entity ? AnswerScatter(world, *entity) : json();
+  if (entity) {
+    entity->Get<Scatter>() = std::move(scatter);
+    entity->MarkDirty();
+  } else {
+    entity = world::CreateScatterEntity(world, key, scatter);
+  }
+  world::SelectScatter(world, entity->Get<util::UUID>());
+  return WaitForInstances(entity->Get<util::UUID>(), previous);
+}
+
+// The form of the answers, in which inputs are objects, as that of the arguments.
+void ConvertInputs(json& arguments) {
+  const auto get_id = [](const json& input) { return input.is_object() ? input.value("id", json()) : input; };
+  if (const auto surfaces = arguments.find("surfaces"); surfaces != arguments.end() && surfaces->is_array()) {
+    for (json& surface : *surfaces) surface = get_id(surface);
+  }
+  if (const auto objects = arguments.find("objects"); objects != arguments.end() && objects->is_array()) {
+    for (json& object : *objects) {
+      if (!object.is_object() || object.contains("object")) continue;
+      object["object"] = get_id(object);
+      PassOver(object, {"id", "name"});
+    }
+  }
+}
+
+std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
+  json answer = arguments;
+  answer.erase("scatter");
+  TakeIdentity<Scatter>(world, arguments, "scatter");
+  if (const auto* states = world.ctx().find<AnsweredStates<Scatter>>()) {
+    if (const Scatter* state = states->Find(answer)) return Store(world, arguments.at("scatter"), *state);
+  }
+  PassOver(arguments, {"instances", "surface_area", "effective_density", "not_found"});
+  ConvertInputs(arguments);
+  return std::nullopt;
+}
+
 ToolOutcome SetScatter(world::World& world, const json& arguments) {
   RequireSketchUpModel(world);
   const std::string key = arguments["scatter"];
-  std::optional<world::Entity> entity = FindScatter(world, key);
+  const std::optional<world::Entity> entity = FindScatter(world, key);
   Scatter scatter = entity ? entity->Get<Scatter>() : Scatter{};
 
   const std::vector<ScatterInput> surfaces = ReadSurfaces(world, arguments, scatter);
@@ -132,16 +198,7 @@ ToolOutcome SetScatter(world::World& world, const json& arguments) {
   ReadFields(arguments, scatter);
   ReadIfGiven(arguments, "mode", scatter.mode);
   if (scatter.scale_max < scatter.scale_min) Refuse("scale_min is larger than scale_max.");
-
-  const json previous = entity ? ScatterToJson(*entity) : json();
-  if (entity) {
-    entity->Get<Scatter>() = scatter;
-    entity->MarkDirty();
-  } else {
-    entity = world::CreateScatterEntity(world, key, scatter);
-  }
-  world::SelectScatter(world, entity->Get<util::UUID>());
-  return WaitForInstances(entity->Get<util::UUID>(), previous);
+  return Store(world, key, scatter);
 }
 
 }  // namespace
@@ -194,6 +251,7 @@ Tool MakeSetScatterTool() {
           "slow the render down. Returns the scatter with its instance count and the previous settings.",
       .input_schema = MakeObjectSchema(properties, {{"required", {"scatter"}}, {"minProperties", 2}}),
       .progress_label = "scattering",
+      .prepare = TakeBack,
       .handler = SetScatter,
   };
 }

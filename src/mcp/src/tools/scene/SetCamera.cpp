@@ -5,11 +5,13 @@
 #include "tools/FieldSettings.h"
 #include "tools/HostRequests.h"
 #include "tools/SceneJson.h"
+#include "tools/TakeBack.h"
 #include "tools/ToolSet.h"
 #include "tools/scene/Pick.h"
 #include "world/scene/CameraFields.h"
 #include "world/scene/Lens.h"
 #include "world/scene/VerticalFov.h"
+#include "world/sketchup/SketchUpView.h"
 
 namespace mcp {
 namespace {
@@ -29,6 +31,25 @@ world::Entity GetCameraEntity(world::World& world) {
 
 ToolResult Report(const world::World& world, const json& previous) {
   return ToolResult::Json({{"camera", GetCamera(world)}, {"previous", previous}});
+}
+
+bool AreSameAngle(const json& fov, const json& focal_length) {
+  constexpr double kTolerance = 0.01;  // degrees: both are rounded
+  return fov.is_number() && focal_length.is_number() &&
+         std::abs(world::FocalLengthToFov(focal_length) - fov.get<double>()) < kTolerance;
+}
+
+std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
+  if (HasAll(arguments, {"fov", "focal_length"}) && AreSameAngle(arguments["fov"], arguments["focal_length"])) {
+    PassOver(arguments, {"focal_length"});
+    if (arguments.value("fov_from_sketchup", json()) == true) PassOver(arguments, {"fov"});
+  }
+  if (!HasAll(arguments, {"position", "target", "projection", "resolution", "near_clip_depth"})) return std::nullopt;
+
+  PassOver(arguments, {"ortho_height"});
+  if (IsInSketchUp(world)) PassOver(arguments, {"projection"});
+  PassOverUnchanged(arguments, GetCamera(world));
+  return std::nullopt;
 }
 
 void CheckCombination(const json& arguments, bool in_sketchup) {
@@ -122,6 +143,9 @@ ToolOutcome SetCamera(world::World& world, const json& arguments) {
   const cgmath::Size<int> resolution = camera.resolution;
   ReadSettings(arguments, camera);
   world::KeepVerticalFov(entity, resolution);
+  if (const auto* view = world.ctx().find<world::SketchUpView>(); view && arguments.value("fov_from_sketchup", false)) {
+    world::ApplySketchUpView(camera, *view);
+  }
   entity.MarkDirty();
 
   if (const auto point = arguments.find("focus_at"); point != arguments.end()) {
@@ -173,7 +197,7 @@ Tool MakeSetCameraTool() {
       DescribeField(&Camera::perspective_enable_dof, "Blurs what is in front of and behind the focus distance."),
       {"blurriness",
        MakeNumberSchema(
-           world::kBlurrinessRange,
+           {0, world::kBlurrinessRange.maximum},
            "How strong the depth of field blur is. It's strong already at low values: 0.1 to 0.3 is subtle like a real "
            "camera, 0.5 softens the room around the focus, 2 or more leaves only the focus sharp.")},
       DescribeField(&Camera::perspective_auto_focus, "Focuses on what is in the center of the image."),
@@ -203,6 +227,7 @@ Tool MakeSetCameraTool() {
           "Lumentide's own. Returns the new and the previous camera: set the previous one to undo a change.",
       .input_schema = MakeObjectSchema(properties, {{"minProperties", 1}}),
       .progress_label = "framing the render",
+      .prepare = TakeBack,
       .handler = SetCamera,
   };
 }

@@ -2,6 +2,7 @@
 #include "tools/FieldSettings.h"
 #include "tools/Presets.h"
 #include "tools/SceneJson.h"
+#include "tools/TakeBack.h"
 #include "tools/ToolSet.h"
 #include "tools/assets/Assets.h"
 #include "world/images/ImageData.h"
@@ -83,6 +84,35 @@ void ReadKind(const json& arguments, NishitaSky& sky) {
   if (arguments.contains("haze")) world::SetNishitaHaze(sky, arguments["haze"]);
   ReadFields(arguments, sky);
   if (arguments.contains("altitude")) sky.altitude *= kMetresPerKilometre;
+}
+
+std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
+  const json current = GetEnvironment(world);
+  const bool keeps_type = arguments.value("type", json()) == current["type"];
+  if (arguments.value("sky_preset", json()) == "Custom") PassOver(arguments, {"sky_preset"});
+
+  // Sent back with all the rest, the sun's place is no wish to move it.
+  if (arguments.contains("sketchup_sun_tracking") && IsOn<SunTracking>(world)) {
+    PassOver(arguments, {"sky_preset", "sun_elevation", "sun_rotation"});
+  }
+  PassOver(arguments, {"sketchup_sun_tracking", "sketchup_environment_tracking"});
+
+  if (arguments.value("type", json()) == "HDRI") {
+    const json image = arguments.value("hdri", json()), asset = arguments.value("hdri_id", json());
+    const bool is_there = current["type"] == "HDRI" && (image.is_null() || image == current["hdri"]) &&
+                          (asset.is_null() || asset == current.value("hdri_id", json()));
+    if (!is_there && asset.is_null()) {
+      Refuse("The HDRI {} was replaced and isn't from the asset library, so it can't be brought back with this tool.",
+             ToText(image));
+    }
+    PassOver(arguments, {"type", "hdri", "hdri_id"});
+    if (!is_there) arguments["hdri"] = asset;
+  }
+  if (HasAll(arguments, {"enabled", "transparent", "power"})) {
+    PassOver(arguments, {"haze"});  // which the densities tell better
+    if (keeps_type) PassOverUnchanged(arguments, current);
+  }
+  return std::nullopt;
 }
 
 // The type that the call leaves.
@@ -247,6 +277,7 @@ Tool MakeSetEnvironmentTool() {
           "hdri_id of an HDRI from there. Another HDRI can't be brought back.",
       .input_schema = MakeObjectSchema(properties, {{"minProperties", 1}}),
       .progress_label = "changing the environment",
+      .prepare = TakeBack,
       .handler = SetEnvironment,
   };
 }

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "tools/Entities.h"
+#include "tools/Tool.h"
+
+// What a tool answers as the previous state, or as removed, it takes back as it is, so that undoing a change costs one
+// call. These help a tool to make its arguments of such an answer (Tool::prepare).
+namespace mcp {
+
+// The string of this name, taken out of the arguments. Empty if there is none.
+std::string TakeString(json& arguments, std::string_view name);
+
+// Drops members that tell something but can't be set.
+void PassOver(json& arguments, std::initializer_list<std::string_view> names);
+
+// Drops the numbers and textures that are so already: answers are rounded, and files aren't bound by the tools' ranges,
+// so that setting them again would change them or be refused.
+void PassOverUnchanged(json& arguments, const json& current);
+
+bool HasAll(const json& arguments, std::initializer_list<std::string_view> names);
+
+// Answers name their thing by `id` and `name`, calls by an argument like "light". Refuses an id of another thing than
+// the argument names; one of a thing that is gone says nothing.
+template <class Component>
+void TakeIdentity(world::World& world, json& arguments, const std::string& argument) {
+  const std::string id = TakeString(arguments, "id"), name = TakeString(arguments, "name");
+  std::optional<world::Entity> thing;
+  for (const auto entity : world.view<Component>()) {
+    if (GetId(world.GetEntity(entity)) == id) thing = world.GetEntity(entity);
+  }
+  if (!arguments.contains(argument)) {
+    if (thing || !name.empty()) arguments[argument] = thing ? id : name;
+  } else if (thing) {
+    const json& key = arguments[argument];
+    if (key != id && key != name && key != GetEntityName(*thing)) {
+      Refuse("The id {} is that of another {} than {}.", id, argument, ToText(key));
+    }
+    arguments[argument] = id;
+  }
+}
+
+// Context value: the states behind the newest answers, for what an answer only names.
+template <class State>
+class AnsweredStates {
+ public:
+  void Add(json answer, State state) {
+    if (states_.size() == kMostStates) states_.erase(states_.begin());
+    states_.emplace_back(std::move(answer), std::move(state));
+  }
+
+  // Null when the answer wasn't given, or long ago.
+  const State* Find(const json& answer) const {
+    for (auto state = states_.rbegin(); state != states_.rend(); ++state) {
+      if (state->first == answer) return &state->second;
+    }
+    return nullptr;
+  }
+
+ private:
+  static constexpr std::size_t kMostStates = 200;
+
+  std::vector<std::pair<json, State>> states_;
+};
+
+}  // namespace mcp
