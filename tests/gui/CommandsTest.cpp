@@ -16,6 +16,9 @@
 #include "world/rendering/ToneMappingData.h"
 #include "world/sketchup/SketchUpMaterial.h"
 
+// After imgui.h.
+#include <imgui_internal.h>
+
 namespace {
 
 using world::PickMode;
@@ -213,12 +216,40 @@ TEST_F(Commands, StopAndAllowAgents) {
   activity.access_stopped = true;
   user.Choose({"Agent access stopped", "Allow Agent Access"});
   EXPECT_TRUE(world.ctx().contains<world::AllowAgentAccessRequest>());
+  activity = {.awaiting_return = true};
+  EXPECT_TRUE(user.Sees("You may have to connect an agent anew in its own app."));
 
-  user.Choose({"Agent access stopped", "Connect an AI Agent..."});
+  user.Click("Connect an AI Agent...");
   EXPECT_TRUE(user.Sees("The MCP server isn't running"));
   activity.url = "http://127.0.0.1:1/mcp";
   user.Click({"Copy", 1});
   EXPECT_STREQ(ImGui::GetClipboardText(), "[mcp_servers.lumentide]\nurl = \"http://127.0.0.1:1/mcp\"");
+}
+
+TEST_F(Commands, StopAgentsInFrontOfAModalDialog) {
+  world.ctx().emplace<world::AgentActivity>().sessions = {{"1", "claude-code"}};
+  user.Choose({"Help", "About Lumentide\u2026"});
+  user.Choose({"##OpenAgentPopup", "Stop Agent Access"});
+  EXPECT_TRUE(world.ctx().contains<world::StopAgentAccessRequest>());
+  EXPECT_TRUE(user.Sees("Lumentide Version")) << "the dialog stays";
+  user.Click("Close");
+  EXPECT_FALSE(user.Sees("Lumentide Version"));
+}
+
+TEST_F(Commands, NoAgentClicksWhileTheUserMayStopIt) {
+  world.ctx().emplace<world::AgentActivity>().sessions = {{"1", "claude-code"}};
+  user.Click("##OpenAgentPopup");
+  user.Wait(1);
+  const auto click = std::make_shared<world::UiAutomationRequest>();
+  click->steps = {{.type = world::UiInputStepType::kButton, .down = true}};
+  world.ctx().get<world::UiAutomation>().requests.push_back(click);
+  user.Wait(10);
+  EXPECT_FALSE(click->done);
+  EXPECT_TRUE(user.Sees("Stop Agent Access"));
+
+  ImGui::ClosePopupsOverWindow(nullptr, false);
+  user.Wait(10);
+  EXPECT_TRUE(click->done);
 }
 
 TEST(AgentBadge, SaysWhatMattersMost) {

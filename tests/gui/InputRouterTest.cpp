@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "input/UiAutomationController.h"
+
 using namespace world::input;
 using testing::ElementsAre;
 
@@ -53,6 +55,24 @@ TEST_F(InputRouterTest, TheUserTakesOverFromAScript) {
   EXPECT_FALSE(router.IsAutomationActive());
   EXPECT_THAT(User({}), ElementsAre());
   EXPECT_TRUE(router.IsUserActive()) << "the key is still held";
+}
+
+TEST_F(InputRouterTest, AScriptBeginsTwoSecondsAfterTheUsersLastInput) {
+  using namespace std::chrono_literals;
+  gui::UiAutomationController automation(router);
+  world::UiAutomation requests;
+  const auto script = std::make_shared<world::UiAutomationRequest>();
+  script->steps = {{.type = world::UiInputStepType::kWheel, .y = 1}};
+  requests.requests.push_back(script);
+
+  const auto start = gui::UiAutomationController::Clock::now();
+  User({PointerMove{1, 2}});
+  automation.PrepareFrame(requests, start);
+  User({});
+  automation.PrepareFrame(requests, start + 1999ms);
+  EXPECT_THAT(automation.TakeEvents(), ElementsAre());
+  automation.PrepareFrame(requests, start + 2s);
+  EXPECT_THAT(automation.TakeEvents(), ElementsAre(Scroll{0, 1}));
 }
 
 TEST_F(InputRouterTest, KeysHeldWhenTheFocusIsLostAreForgotten) {

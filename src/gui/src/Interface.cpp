@@ -133,6 +133,7 @@ void Interface::BeginFrame(world::World& world) {
   auto& requests = world.ctx().get<world::UiAutomation>();
   automation_.PrepareFrame(requests);
   requests.applying_input = automation_.IsApplyingInput();
+  requests.held_by_user = false;
   router_.DispatchAutomation(automation_);
   imgui_input_.BeginFrame();
   simgui_new_frame({.width = size_.width, .height = size_.height, .delta_time = TickClock()});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "agents/AgentIndicatorState.h"
 #include "main_window/PanelRequests.h"
@@ -9,12 +10,18 @@
 #include "style/ImGui.h"
 #include "style/Scaled.h"
 #include "world/World.h"
+#include "world/app/UiAutomation.h"
+#include "world/app/ViewportCamera.h"
+
+// After imgui.h.
+#include <imgui_internal.h>
 
 namespace gui {
 namespace {
 
 using Kind = AgentIndicatorState::Kind;
 
+constexpr float kMargin = 12;  // between the badge and the edges of the viewport
 constexpr char kPopup[] = "##AgentIndicatorPopup";
 constexpr char kAgentIcon[] = "\uE1B9";
 constexpr char kStopIcon[] = "\uE1D5";
@@ -49,18 +56,33 @@ void DrawProgress(const ImVec2& left, float progress) {
   canvas.AddRectFilled(from, {from.x + std::clamp(progress, 0.0f, 1.0f) * Scaled(60), bottom}, colors::kAccent);
 }
 
-// Returns the distance of its lower edge from the top of the viewport, or 0 when there is no room for it.
-float DrawBadge(const AgentIndicatorState& state, const cgmath::Rectangle<float>& viewport) {
-  const float margin = Scaled(12);
-  const Look look = GetLook(state.kind);
-  const std::string name = state.title.empty() ? "" : state.title + (state.kind == Kind::kActive ? " is " : " ");
-  const float name_x = ImGui::CalcTextSize(look.icon).x + Scaled(16);
-  const float detail_x = name_x + ImGui::CalcTextSize(name.c_str()).x;
-  const float detail_end = detail_x + ImGui::CalcTextSize(state.detail.c_str()).x;
-  const ImVec2 size(detail_end + Scaled(state.progress ? 76 : 10), ImGui::GetTextLineHeight() + Scaled(12));
-  if (size.x + 2 * margin > viewport.width) return 0;
+// What the badge says, and where.
+struct Badge {
+  Look look;
+  std::string name;
+  float name_x, detail_x, detail_end;  // from its left edge
+  ImVec2 corner, size;
+};
 
-  const ImVec2 corner(std::floor(viewport.x + viewport.width - size.x - margin), std::floor(viewport.y + margin));
+// Empty when there is nothing to say, or no room for it.
+std::optional<Badge> LayOutBadge(const AgentIndicatorState& state, const cgmath::Rectangle<float>& viewport) {
+  if (state.kind == Kind::kNone) return std::nullopt;
+
+  Badge badge{.look = GetLook(state.kind)};
+  if (!state.title.empty()) badge.name = state.title + (state.kind == Kind::kActive ? " is " : " ");
+  badge.name_x = ImGui::CalcTextSize(badge.look.icon).x + Scaled(16);
+  badge.detail_x = badge.name_x + ImGui::CalcTextSize(badge.name.c_str()).x;
+  badge.detail_end = badge.detail_x + ImGui::CalcTextSize(state.detail.c_str()).x;
+  badge.size = {badge.detail_end + Scaled(state.progress ? 76 : 10), ImGui::GetTextLineHeight() + Scaled(12)};
+  if (badge.size.x + 2 * Scaled(kMargin) > viewport.width) return std::nullopt;
+
+  badge.corner = {std::floor(viewport.x + viewport.width - badge.size.x - Scaled(kMargin)),
+                  std::floor(viewport.y + Scaled(kMargin))};
+  return badge;
+}
+
+void DrawBadge(const AgentIndicatorState& state, const Badge& badge) {
+  const auto& [look, name, name_x, detail_x, detail_end, corner, size] = badge;
   ImGui::SetCursorScreenPos(corner);
   if (ImGui::InvisibleButton("##OpenAgentPopup", size)) ImGui::OpenPopup(kPopup);
   const ImGuiCol background = ImGui::IsItemActive()    ? ImGuiCol_ButtonActive
@@ -77,19 +99,20 @@ float DrawBadge(const AgentIndicatorState& state, const cgmath::Rectangle<float>
   canvas.AddText({corner.x + name_x, y}, ImGui::GetColorU32(ImGuiCol_Text), name.c_str());
   canvas.AddText({corner.x + detail_x, y}, look.detail_color, state.detail.c_str());
   if (state.progress) DrawProgress({corner.x + detail_end + Scaled(6), corner.y + size.y / 2}, *state.progress);
-  return margin + size.y;
 }
 
 void DrawStoppedAccess(world::World& world) {
   ImGui::TextWrapped("You stopped agent access. Agents can't use Lumentide until you allow it again.");
-  if (!ImGui::Button("Allow Agent Access")) return;
-  world.ctx().emplace<world::AllowAgentAccessRequest>();
-  ImGui::CloseCurrentPopup();
+  // The popup stays, since it has more to say then.
+  if (ImGui::Button("Allow Agent Access")) world.ctx().emplace<world::AllowAgentAccessRequest>();
 }
 
 void DrawAgents(world::World& world, const world::AgentActivity& activity) {
   const std::set<std::string> names = GetConnectedAgentNames(activity);
   if (names.empty()) ImGui::TextDisabled("No agent connected.");
+  if (activity.awaiting_return) {
+    ImGui::TextWrapped("Agents can use Lumentide again. You may have to connect an agent anew in its own app.");
+  }
   for (const std::string& name : names) ImGui::TextWrapped("%s %s connected", kAgentIcon, name.c_str());
 
   ImGui::Spacing();
@@ -117,6 +140,7 @@ void DrawPopup(world::World& world, const world::AgentActivity& activity, const 
   ImGui::SetNextWindowSize({width, 0});
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {Scaled(12), Scaled(10)});
   if (ImGui::BeginPopup(kPopup)) {
+    if (auto* automation = world.ctx().find<world::UiAutomation>()) automation->held_by_user = true;
     ImGui::TextUnformatted("AI Agents");
     ImGui::Separator();
     if (activity.access_stopped) {
@@ -138,9 +162,53 @@ float DrawAgentIndicator(world::World& world, const cgmath::Rectangle<float>& vi
   if (!activity) return 0;
 
   const AgentIndicatorState state = GetAgentIndicatorState(*activity, std::chrono::steady_clock::now());
-  const float height = state.kind == Kind::kNone ? 0 : DrawBadge(state, viewport);
+  const auto badge = LayOutBadge(state, viewport);
+  // A dialog would lie over it and take its clicks.
+  if (!ImGui::GetTopMostPopupModal()) {
+    if (badge) DrawBadge(state, *badge);
+    DrawPopup(world, *activity, viewport);
+  }
+  return badge ? Scaled(kMargin) + badge->size.y : 0;
+}
+
+void DrawAgentIndicatorBesideWindow(world::World& world, const cgmath::Rectangle<float>& viewport) {
+  constexpr ImGuiWindowFlags kFlags = ImGuiWindowFlags_NoBackground | ImGuiWindowFlags_NoScrollbar |
+                                      ImGuiWindowFlags_NoScrollWithMouse | ImGuiWindowFlags_NoNav;
+  const auto* activity = world.ctx().find<world::AgentActivity>();
+  if (!activity) return;
+
+  const AgentIndicatorState state = GetAgentIndicatorState(*activity, std::chrono::steady_clock::now());
+  const auto badge = LayOutBadge(state, viewport);
+
+  ImGuiWindow& dialog = *ImGui::GetCurrentWindow();
+  const ImVec2 cursor = dialog.DC.CursorPos, content_end = dialog.DC.CursorMaxPos, ideal_end = dialog.DC.IdealMaxPos;
+  const ImGuiViewport& screen = *ImGui::GetMainViewport();
+  ImGui::PushClipRect(screen.Pos, {screen.Pos.x + screen.Size.x, screen.Pos.y + screen.Size.y}, false);
+  ImGui::SetCursorScreenPos(badge ? badge->corner : ImVec2(viewport.x, viewport.y));
+  ImGui::BeginChild("##Agents", badge ? badge->size : ImVec2(1, 1), ImGuiChildFlags_None, kFlags);
+  if (badge) DrawBadge(state, *badge);
   DrawPopup(world, *activity, viewport);
-  return height;
+  ImGui::EndChild();
+  ImGui::PopClipRect();
+
+  // The dialog itself has not become larger.
+  dialog.DC.CursorPos = cursor;
+  dialog.DC.CursorMaxPos = content_end;
+  dialog.DC.IdealMaxPos = ideal_end;
+}
+
+void DrawAgentIndicatorOverDialogs(world::World& world) {
+  const ImGuiWindow* dialog = ImGui::GetTopMostPopupModal();
+  if (!dialog || !dialog->Active) return;
+
+  // While a modal dialog is open, only its own parts can be clicked. So the badge becomes one of them.
+  const ImVector<ImGuiPopupData> popups = ImGui::GetCurrentContext()->OpenPopupStack;
+  int depth = 0;
+  do {
+    ImGui::Begin(popups[depth].Window->Name, nullptr, popups[depth].Window->Flags);
+  } while (popups[depth++].Window != dialog);
+  DrawAgentIndicatorBesideWindow(world, GetViewport(world.ctx().get<world::ViewportCamera>()));
+  while (depth-- > 0) ImGui::End();
 }
 
 }  // namespace gui

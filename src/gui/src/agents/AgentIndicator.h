@@ -9,4 +9,10 @@ namespace gui {
 // allows them. Returns how much of the viewport's height it takes.
 float DrawAgentIndicator(world::World& world, const cgmath::Rectangle<float>& viewport);
 
+// The same as a part of the current window, which may be elsewhere.
+void DrawAgentIndicatorBesideWindow(world::World& world, const cgmath::Rectangle<float>& viewport);
+
+// The same while a modal dialog is open, so that an agent can be stopped then, too. Called after all dialogs.
+void DrawAgentIndicatorOverDialogs(world::World& world);
+
 }  // namespace gui

@@ -12,6 +12,8 @@ using world::UiInputStepType;
 
 namespace {
 
+constexpr std::chrono::seconds kPauseAfterUserInput{2};
+
 void Refuse(UiAutomationRequest& request, std::string reason) {
   request.error = std::move(reason);
   request.done = true;
@@ -45,19 +47,23 @@ std::vector<Event> MakeEvents(const UiInputStep& step) {
 
 }  // namespace
 
-void UiAutomationController::PrepareFrame(world::UiAutomation& automation) {
+void UiAutomationController::PrepareFrame(world::UiAutomation& automation, Clock::time_point now) {
   std::shared_ptr<UiAutomationRequest> request = current_.lock();
 
-  // The user's hands come first. Only a picture can be taken while they work.
+  // The user's hands come first.
   if (router_.IsUserActive()) {
+    last_user_input_ = now;
     if (request && !request->steps.empty()) {
       Refuse(*request, "Input sequence interrupted by user input.");
       return Stop();
     }
-    if (!request) {
-      std::erase_if(automation.requests, [](const auto& waiting) { return waiting.expired(); });
-      if (!automation.requests.empty() && !automation.requests.front().lock()->steps.empty()) return Stop();
-    }
+  }
+  // Only a picture can be taken between two of their moves, or while they look for the button that stops an agent.
+  const bool is_users_turn =
+      automation.held_by_user || (last_user_input_ && now - *last_user_input_ < kPauseAfterUserInput);
+  if (is_users_turn && !request) {
+    std::erase_if(automation.requests, [](const auto& waiting) { return waiting.expired(); });
+    if (!automation.requests.empty() && !automation.requests.front().lock()->steps.empty()) return Stop();
   }
 
   if (!request) {

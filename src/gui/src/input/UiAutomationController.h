@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "input/InputRouter.h"
@@ -14,8 +16,10 @@ class UiAutomationController final : public world::input::IInputSource {
  public:
   explicit UiAutomationController(InputRouter& router) : router_(router) {}
 
+  using Clock = std::chrono::steady_clock;
+
   // Makes the event of this frame. Called when the user's input has been routed.
-  void PrepareFrame(world::UiAutomation& automation);
+  void PrepareFrame(world::UiAutomation& automation, Clock::time_point now = Clock::now());
   std::vector<world::input::Event> TakeEvents() override;
 
   // Whether a request with input is being played.
@@ -34,6 +38,7 @@ class UiAutomationController final : public world::input::IInputSource {
   bool StartNext(world::UiAutomation& automation);
 
   InputRouter& router_;
+  std::optional<Clock::time_point> last_user_input_;
   std::weak_ptr<world::UiAutomationRequest> current_;
   size_t next_step_ = 0;
   int wait_frames_ = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "agents/AgentIndicator.h"
 #include "asset_manager/ImAssetManager.h"
 #include "config/AppSettings.h"
 #include "config/HostAppDescriptor.h"
@@ -41,7 +42,7 @@ constexpr ImGuiWindowFlags kPanelFlags = ImGuiWindowFlags_NoTitleBar | ImGuiWind
                                          ImGuiWindowFlags_NoBringToFrontOnFocus;
 
 // Returns whether a scene is being imported.
-bool DrawLoadingWindow(const world::World& world) {
+bool DrawLoadingWindow(world::World& world) {
   const auto* loading = world.ctx().find<world::DisplaySceneLoaderRequest>();
   if (!loading) return false;
 
@@ -51,6 +52,8 @@ bool DrawLoadingWindow(const world::World& world) {
   ImGui::SetNextWindowSize({480 * world.ctx().get<DpiScale>().GetScale(), 0});
   if (ImGui::Begin("Loading Scene", nullptr, kFlags)) {
     ImGui::IndeterminateProgressBar({-FLT_MIN, 0}, loading->path.ToString().c_str());
+    const ImVec2 size = ImGui::GetMainViewport()->Size;
+    DrawAgentIndicatorBesideWindow(world, {0, 0, size.x, size.y});
   }
   ImGui::End();
   return true;
@@ -122,6 +125,7 @@ void ImMainWindow::DrawDialogs(bool open_about) {
   missing_files_window_->Draw(world_);
   if (const auto url = TakeUnopenedLink()) popups_->OpenLinkError(*url);
   popups_->Draw();
+  DrawAgentIndicatorOverDialogs(world_);
 }
 
 void ImMainWindow::ResetLayout() {

@@ -39,6 +39,7 @@ struct UiAutomationRequest {
 struct UiAutomation {
   bool available = false;       // false when the window is hidden: then nobody posts requests
   bool applying_input = false;  // the interface shows that it is being driven
+  bool held_by_user = false;    // the user is about to stop agents: no input begins. Set anew in each frame.
   std::deque<std::weak_ptr<UiAutomationRequest>> requests;
 };
 
