@@ -1,3 +1,9 @@
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <future>
+#include <list>
+
 #include "Agent.h"
 #include "AssetService.h"
 #include "HomeFolder.h"
@@ -140,11 +146,76 @@ TEST_F(WholeJob, AnAgentLightsPaintsAndSavesAScene) {
   EXPECT_FALSE(instance_.Exists());
 }
 
+// A client that sends the headers of a request as slowly as it likes.
+class SlowClient {
+ public:
+  explicit SlowClient(int port) {
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<std::uint16_t>(port))};
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    connect(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+    Send("POST /mcp HTTP/1.1\r\nX: ");
+  }
+  ~SlowClient() { close(socket_); }
+  SlowClient(const SlowClient&) = delete;
+
+  // False once the server has hung up.
+  bool Send(const std::string& text) const { return send(socket_, text.data(), text.size(), MSG_NOSIGNAL) > 0; }
+
+ private:
+  int socket_ = socket(AF_INET, SOCK_STREAM, 0);
+};
+
+TEST_F(WholeJob, NoClientHoldsUpTheOthersOrTheEndOfTheProgram) {
+  ASSERT_NO_FATAL_FAILURE(Start());
+  const std::string url = json::parse(*util::ReadFile(instance_))["url"];
+  const int port = std::stoi(url.substr(url.rfind(':') + 1));
+
+  std::list<SlowClient> clients;
+  const std::jthread sender([&, port](const std::stop_token& stop) {
+    for (int i = 0; i < 100; ++i) clients.emplace_back(port);
+    while (!stop.stop_requested()) {
+      // Who was cut off comes again.
+      for (auto client = clients.begin(); client != clients.end();) {
+        client = client->Send("x") ? std::next(client) : clients.erase(client);
+      }
+      while (clients.size() < 30) clients.emplace_back(port);
+      std::this_thread::sleep_for(100ms);
+    }
+  });
+  std::this_thread::sleep_for(500ms);
+  EXPECT_TRUE(Ask("get_scene").contains("camera"));
+
+  const SlowClient talkative(port);
+  const std::string header = std::string(1 << 20, 'x') + "\r\nX: ";
+  int sent = 0;
+  while (sent < 1000 && talkative.Send(header)) ++sent;
+  EXPECT_LT(sent, 100) << "megabytes of headers";
+
+  kill(program_, SIGTERM);
+  int status = 0;
+  waitpid(program_, &status, 0);
+  EXPECT_EQ(WEXITSTATUS(status), 128 + SIGTERM);
+}
+
+TEST_F(WholeJob, AnAgentWaitsForTheUsersHand) {
+  ASSERT_NO_FATAL_FAILURE(Start());
+  screen_.MovePointer(300, 300);
+  std::this_thread::sleep_for(500ms);
+  auto input = std::async(std::launch::async,
+                          [&] { return Call("send_ui_input", R"({"events": [{"type": "move", "x": 5, "y": 5}]})"); });
+  for (int i = 0; i < 30; ++i) {
+    screen_.MovePointer(300 + i, 300);
+    EXPECT_EQ(input.wait_for(100ms), std::future_status::timeout);
+  }
+  EXPECT_THAT(input.get()[0]["text"].get<std::string>(), testing::StartsWith("Input sequence completed"));
+}
+
 TEST_F(WholeJob, AnAgentAppliesTheUsersOwnMaterialWithoutAService) {
   WritePack(config::AppGlobals::GetUserAssetDir() / "mine.zip", "mine", {1, 0, 0});
   ASSERT_NO_FATAL_FAILURE(Start());
 
-  EXPECT_THAT(FindMaterials(), Holds(R"({"total_matches": 1, "sources": ["My Library"]})"));
+  EXPECT_THAT(FindMaterials(), Holds(R"({"total_matches": 1, "sources": ["My Library"],
+      "note": "This Lumentide has no asset service, so only materials that the user saved can be found."})"));
   EXPECT_EQ(Ask("find_hdris")["total_matches"], 0);
   Call("set_material", R"({"material": "Paint", "asset": "mine"})");
   EXPECT_GT(RenderRedness(25), 0.5f);
