@@ -60,7 +60,7 @@ void DrawProgress(const ImVec2& left, float progress) {
 struct Badge {
   Look look;
   std::string name;
-  float name_x, detail_x, detail_end;  // from its left edge
+  float name_x = 0, detail_x = 0, detail_end = 0;  // from its left edge
   ImVec2 corner, size;
 };
 
