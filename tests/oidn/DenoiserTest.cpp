@@ -143,6 +143,32 @@ TEST_F(DenoiserTest, BringsLongRendersCloserToo) {
   }
 }
 
+// A dark room that is seen through a door keeps its grain for longer than the rest of the picture.
+TEST_F(DenoiserTest, RemovesGrainFromOnePlaceOfACleanPicture) {
+  const auto is_dark = [](int x, int y) { return x >= 60 && x < 80 && y >= 50 && y < 70; };
+  std::mt19937 random(1);
+  std::gamma_distribution<float> light(60);
+  const Picture noisy(kWidth, kHeight, [&](int x, int y) { return is_dark(x, y) ? .04f * light(random) / 60 : .5f; });
+  const Picture result = Denoise(noisy);
+  const auto grain = [&](const Picture& picture) {
+    float sum = 0;
+    for (int y = 53; y < 67; ++y) {
+      for (int x = 63; x < 77; ++x) sum += std::pow(picture.At(x, y) - .04f, 2.f);
+    }
+    return sum;
+  };
+  EXPECT_LT(grain(result), grain(noisy) / 10);
+}
+
+// A lit house fills a tenth of a night.
+TEST_F(DenoiserTest, RemovesNoiseFromWhatIsLitInANightPicture) {
+  const auto clean = [](int x, int y) { return x >= 50 && x < 94 && y >= 40 && y < 84 ? .6f : 2e-5f; };
+  std::mt19937 random(1);
+  std::gamma_distribution<float> light(16);
+  const Picture noisy(kWidth, kHeight, [&](int x, int y) { return clean(x, y) * light(random) / 16; });
+  EXPECT_LT(Error(Denoise(noisy), clean), Error(noisy, clean) / 5);
+}
+
 TEST_F(DenoiserTest, KeepsTheLightThatFewPathsFind) {
   // A quarter of the light is in every tenth pixel.
   std::mt19937 random(1);
