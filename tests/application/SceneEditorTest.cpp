@@ -144,22 +144,22 @@ TEST_F(SceneEditor, ShowsAFileAsItIsAfterAReload) {
   Await("b");
 }
 
-TEST_F(SceneEditor, KeepsSkyAndColourUntilThereIsAnImage) {
-  const auto choose_in_vain = [&](const Control& control) {
-    const std::vector<std::string> cancelled;
-    const std::vector<std::string> damaged{(folder / "damaged.png").string()};
-    for (const auto& answer : {cancelled, damaged}) {
-      nfd::AnswerNextDialog(nfd::DialogKind::kOpen, answer);
-      user.Click(control);
-      user.Wait(60);
-    }
-  };
-  std::ofstream(folder / "damaged.png") << "no picture";
+TEST_F(SceneEditor, KeepsTheSkyUntilThereIsAnImage) {
+  const std::string damaged = folder.Write("damaged.png", "no picture");
   const auto environment = world::FindNewestEntity<world::EnvironmentData>(GetWorld()).value();
   const world::EnvironmentData before = environment.Get<world::EnvironmentData>();
-
+  Await("rgb");
   Open(Section::kEnvironment);
-  choose_in_vain("HDRI");
+  user.Wait(2);
+
+  nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {});
+  user.Click("HDRI");
+  user.Wait(60);
+  EXPECT_EQ(environment.Get<world::EnvironmentData>(), before);
+
+  nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {damaged});
+  user.Click("HDRI");
+  user.WaitFor([&] { return user.Sees("Failed to load image"); });
   EXPECT_EQ(environment.Get<world::EnvironmentData>(), before);
 }
 

@@ -20,7 +20,7 @@ struct HoveredItem {
   int last_frame = 0;
   double resting_since = 0;
   bool shows_tooltip = false;
-  bool was_pressed = false;
+  ImRect pressed;  // what was pressed since the pointer came to it
 };
 
 // Whether the pointer rests on the last item, or did since it came there. Whoever has pressed it looks at what that
@@ -31,10 +31,11 @@ bool IsItemHoveredForTooltip() {
 
   const ImGuiContext& g = *GImGui;
   const ImGuiID id = g.LastItemData.ID ? g.LastItemData.ID : ImHashData(&g.LastItemData.Rect, sizeof(ImRect));
-  if (id != hovered.id || hovered.last_frame < g.FrameCount - 1) hovered = {.id = id, .resting_since = g.Time};
+  if (hovered.last_frame < g.FrameCount - 1) hovered = {};
+  if (id != hovered.id) hovered = {.id = id, .resting_since = g.Time, .pressed = hovered.pressed};
   hovered.last_frame = g.FrameCount;
-  hovered.was_pressed |= ImGui::IsMouseClicked(ImGuiMouseButton_Left);
-  if (hovered.was_pressed) return false;
+  if (ImGui::IsMouseClicked(ImGuiMouseButton_Left)) hovered.pressed = g.LastItemData.Rect;
+  if (hovered.pressed.Contains(g.IO.MousePos)) return false;
   if (!hovered.shows_tooltip) {
     if (g.IO.MouseDelta.x != 0 || g.IO.MouseDelta.y != 0) hovered.resting_since = g.Time;
     hovered.shows_tooltip = g.Time - hovered.resting_since >= kTooltipDelay;
