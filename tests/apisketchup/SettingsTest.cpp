@@ -1,5 +1,6 @@
 #include <filesystem>
 #include <functional>
+#include <thread>
 
 #include "LogLines.h"
 #include "MirroredModel.h"
@@ -510,6 +511,21 @@ TEST_F(Queue, GoesOnAfterAMessageThatFails) {
                                          HasSubstr("SerializeSceneMessage failed: "),
                                          HasSubstr("← [CID:00000003] Processing ScatterOnInstancesMessage")));
   EXPECT_THAT(world.ctx().get<world::DisplayNotificationRequests>().notifications, SizeIs(1));
+}
+
+TEST_F(Queue, LosesNothingThatSeveralThreadsSend) {
+  constexpr int kThreads = 4, kMessagesEach = 250;
+  {
+    std::vector<std::jthread> senders;
+    for (int thread = 0; thread < kThreads; ++thread) {
+      senders.emplace_back([this, thread] {
+        for (int i = 1; i <= kMessagesEach; ++i) system.Send(AddFaces(0, {Face(thread * kMessagesEach + i)}));
+      });
+    }
+    for (int frame = 0; frame < 20; ++frame) Apply();
+  }
+  Apply();
+  EXPECT_THAT(Drawn(), SizeIs(kThreads * kMessagesEach));
 }
 
 TEST_F(Queue, RequestsReachTheHostOnceAndTheirAnswersComeBack) {

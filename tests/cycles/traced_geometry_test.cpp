@@ -80,6 +80,9 @@ TEST_P(TracedGeometryTest, AnEditLeavesTheOtherInstancesAsTheyWereBuilt) {
 }
 
 TEST_P(TracedGeometryTest, FailsWithTheReasonWhenMemoryRunsOut) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "The installed TBB crashes when it cancels a build under this sanitizer.";
+#endif
   limit_ = 10'000;
   EXPECT_THAT([&] { Build(); }, testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("not enough memory")));
 
