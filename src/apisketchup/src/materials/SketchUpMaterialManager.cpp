@@ -74,7 +74,6 @@ void SketchUpMaterialManager::DeleteMaterial(world::SketchUpMaterialId id) {
   const auto entity = FindMaterial(id);
   if (!entity) return;
   KeepForUndo(*entity);
-  Abandon(*entity);
   world_.DeleteEntity(*entity);
   materials_.erase(id);
   world_.ctx().emplace<world::SketchUpMaterialsChanged>();
@@ -88,7 +87,6 @@ void SketchUpMaterialManager::SelectMaterial(world::SketchUpMaterialId id) {
 void SketchUpMaterialManager::Update() {
   for (const auto id : world_.view<world::ReloadSketchUpMaterial, world::Material, world::SketchUpMaterial>()) {
     const world::Entity entity = world_.GetEntity(id);
-    Abandon(entity);
     entity.Remove<world::ReloadSketchUpMaterial>();
     entity.Get<world::Material>() = MakeRenderMaterial(world_, entity.Get<world::SketchUpMaterial>());
     entity.MarkDirty();
@@ -135,18 +133,22 @@ void SketchUpMaterialManager::RefreshImages(world::Entity entity, const world::S
 }
 
 void SketchUpMaterialManager::KeepForUndo(world::Entity entity) {
-  if (entity.Has<world::ReloadSketchUpMaterial>()) return;  // nobody has seen it yet
   // Textures can be shared: the last material that goes knows best how they are.
   const world::EntityDependencies dependencies = world::GetMaterialDependencies(world_, entity);
   for (const util::UUID id : dependencies.texture_ids) {
     deleted_.DeleteEntityByUUID(id);
     CopyDependency<world::Texture>(world_, id, deleted_);
+    abandoned_.push_back(id);
   }
   for (const util::UUID id : dependencies.image_ids) {
     deleted_.DeleteEntityByUUID(id);
-    if (const auto image = CopyDependency<world::ImageData>(world_, id, deleted_))
+    if (const auto image = CopyDependency<world::ImageData>(world_, id, deleted_)) {
       image->Get<world::ImageData>().image = {};
+    }
+    abandoned_.push_back(id);
   }
+  // One that nobody has seen yet is made anew.
+  if (entity.Has<world::ReloadSketchUpMaterial>()) return;
   world::CopyEntity<world::Material, world::SketchUpPersistentMaterialId>(deleted_, entity);
 }
 
@@ -161,12 +163,6 @@ bool SketchUpMaterialManager::Restore(world::Entity entity) {
     return true;
   }
   return false;
-}
-
-void SketchUpMaterialManager::Abandon(world::Entity entity) {
-  const world::EntityDependencies dependencies = world::GetMaterialDependencies(world_, entity);
-  abandoned_.insert(abandoned_.end(), dependencies.texture_ids.begin(), dependencies.texture_ids.end());
-  abandoned_.insert(abandoned_.end(), dependencies.image_ids.begin(), dependencies.image_ids.end());
 }
 
 void SketchUpMaterialManager::DeleteAbandoned() {

@@ -21,8 +21,8 @@ class SketchUpMaterialManager {
   bool UpdateMaterial(const world::SketchUpMaterial& material);
   void DeleteMaterial(world::SketchUpMaterialId id);
   void SelectMaterial(world::SketchUpMaterialId id);
-  // Makes those that are new, and those anew that carry `world::ReloadSketchUpMaterial`. Deletes what they and the
-  // deleted ones leave behind.
+  // Makes those that are new, and those anew that carry `world::ReloadSketchUpMaterial`. Deletes what the deleted ones
+  // have left behind.
   void Update();
   // Deletes every material, but not their textures.
   void Clear();
@@ -32,13 +32,12 @@ class SketchUpMaterialManager {
   void RefreshImages(world::Entity entity, const world::SketchUpMaterial& material);
   void KeepForUndo(world::Entity entity);
   bool Restore(world::Entity entity);
-  void Abandon(world::Entity entity);
   void DeleteAbandoned();
 
   world::World& world_;
   world::SketchUpMaterialMap& materials_;
   world::World deleted_;               // undo may bring them back; their images have no pixels
-  std::vector<util::UUID> abandoned_;  // textures and images that may be of no more use
+  std::vector<util::UUID> abandoned_;  // their textures and images, which others may use as well
 };
 
 }  // namespace su
