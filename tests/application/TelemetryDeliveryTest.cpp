@@ -1,14 +1,18 @@
 // What the program tells its maker, followed through the real transports to a local server.
 #include <gmock/gmock.h>
 #include <httplib.h>
+#include <spdlog/spdlog.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 
 #include <condition_variable>
 #include <thread>
+#include <tuple>
 
 #include "HomeFolder.h"
 #include "config/AppGlobals.h"
 #include "config/AppSettings.h"
+#include "logging/Log.h"
 #include "telemetry/AnalyticsSystem.h"
 #include "telemetry/SentryReporter.h"
 #include "world/World.h"
@@ -54,21 +58,44 @@ class Server {
   return depth < 0 ? 0 : Recurse(depth + 1) + frame[0];
 }
 
-TEST(TelemetryDelivery, AStackOverflowInATaskIsReportedAtTheNextStart) {
+void StartLog() { Log::Init(config::AppGlobals::GetLogFilePath(), false, false); }
+
+TEST(TelemetryDelivery, AStackOverflowInATaskIsReportedAtTheNextStartWithTheLogOfItsRun) {
   const HomeFolder home;
   const auto start = [] {
     return std::make_unique<SentryReporter>(
         config::HostAppDescriptor(config::HostAppDescriptor::Type::kStandalone, "", ""),
         config::AppGlobals::GetVersionNumber(), config::AppGlobals::GetAppDataFolder());
   };
+  int sockets[2];
+  ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, sockets), 0);
+  const auto& [in_child, in_test] = sockets;
+  char byte = 0;
   const pid_t child = fork();
   if (child == 0) {
+    close(in_test);
+    StartLog();
+    spdlog::info("The run that won't end well.");
     const auto reporter = start();
+    std::ignore = write(in_child, &byte, 1);
+    std::ignore = read(in_child, &byte, 1);
     world::TaskSystem tasks(1);
     tasks.SubmitTask({.name = "Bottomless", .work = [] { Recurse(0); }});
     tasks.WaitForAll();
     _exit(0);
   }
+  close(in_child);
+  ASSERT_EQ(read(in_test, &byte, 1), 1);
+  for (int i = 0; i < 5; ++i) {
+    const pid_t other_run = fork();
+    if (other_run == 0) {
+      StartLog();
+      Log::Shutdown();
+      _exit(0);
+    }
+    waitpid(other_run, nullptr, 0);
+  }
+  close(in_test);
   waitpid(child, nullptr, 0);
 
   Server server;
@@ -76,7 +103,8 @@ TEST(TelemetryDelivery, AStackOverflowInATaskIsReportedAtTheNextStart) {
   const auto reporter = start();
   unsetenv("LUMENTIDE_CRASH_DSN");
 
-  EXPECT_THAT(server.WaitForRequest(), testing::AllOf(HasSubstr("/api/7/envelope/"), HasSubstr("SIGSEGV")));
+  EXPECT_THAT(server.WaitForRequest(), testing::AllOf(HasSubstr("/api/7/envelope/"), HasSubstr("SIGSEGV"),
+                                                      HasSubstr("The run that won't end well.")));
 }
 
 TEST(TelemetryDelivery, TheStartOfASessionReachesTheService) {

@@ -42,6 +42,17 @@ class LifecycleTest < Host::Test
     assert_equal 1, child.status.exitstatus
   end
 
+  def test_the_api_starts_without_a_log_file
+    child = play(<<~'RUBY')
+      File.write("#{Dir.home}/Library", "in the way of the folder")
+      p started: RAZE_Lumentide.init_api("SketchUp", "26.1", false, Dir.home)
+    RUBY
+
+    assert_includes child.output, "There will be no log file: "
+    assert_includes child.output, "{:started=>true}"
+    assert_predicate child.status, :success?
+  end
+
   def test_a_missing_install_folder_ends_the_process
     child = play('RAZE_Lumentide.init_api("SketchUp", "26", true, "no\\\\where")')
 

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <spdlog/spdlog.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -47,6 +50,41 @@ TEST_F(LogTest, KeepsThreeOlderFiles) {
   EXPECT_THAT(Read(older(2)), HasSubstr("the third run"));
   EXPECT_THAT(Read(older(3)), HasSubstr("the second run"));
   EXPECT_FALSE(std::filesystem::exists(older(4)));
+}
+
+TEST_F(LogTest, KeepsTheFilesOfLivingProcesses) {
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  const pid_t living = fork();
+  if (living == 0) {
+    Log::Init(file_, false, false);
+    spdlog::info("long work");
+    Log::Drain();
+    if (write(ready[1], "!", 1) == 1) pause();
+    _exit(1);
+  }
+  char byte = 0;
+  ASSERT_EQ(read(ready[0], &byte, 1), 1);
+  const auto is_kept = [&] {
+    for (const auto& file : std::filesystem::directory_iterator(folder_.GetPath())) {
+      if (Read(file.path()).find("long work") != std::string::npos) return true;
+    }
+    return false;
+  };
+  const auto start_five_times = [&] {
+    for (int i = 0; i < 5; ++i) {
+      Log::Init(file_, false, false);
+      Log::Shutdown();
+    }
+  };
+
+  start_five_times();
+  EXPECT_TRUE(is_kept());
+
+  kill(living, SIGKILL);
+  waitpid(living, nullptr, 0);
+  start_five_times();
+  EXPECT_FALSE(is_kept());
 }
 
 TEST_F(LogTest, WritesDebugLinesOnlyWhenAsked) {

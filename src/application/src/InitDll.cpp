@@ -1,5 +1,8 @@
 #include "application/InitDll.h"
 
+#include <spdlog/spdlog.h>
+
+#include <exception>
 #include <mutex>
 
 #include "config/AppGlobals.h"
@@ -17,7 +20,12 @@ void InitDll(bool debug) {
   const std::lock_guard lock(mutex);
   if (is_initialized) return;
 
-  Log::Init(config::AppGlobals::GetLogFilePath(), debug, true);
+  try {
+    Log::Init(config::AppGlobals::GetLogFilePath(), debug, true);
+  } catch (const std::exception& error) {
+    // The host's user renders without one, too.
+    spdlog::warn("There will be no log file: {}", error.what());
+  }
   is_initialized = true;
 }
 

@@ -8,33 +8,21 @@
 
 #include <future>
 #include <memory>
-#include <system_error>
+#include <optional>
 #include <vector>
+
+#include "LogFile.h"
 
 namespace Log {
 
 namespace {
 
-constexpr int kOlderFiles = 3;
 constexpr std::size_t kQueueSize = 8192;
 // A log that can't be written (a terminal that hangs, say) must not keep a failing process alive.
 constexpr std::chrono::seconds kDrainTimeout(5);
 
-std::filesystem::path NumberedFile(const std::filesystem::path& file, int number) {
-  return number == 0 ? file : std::filesystem::path(file.native() + "." + std::to_string(number));
-}
-
-void RotateFiles(const std::filesystem::path& file) {
-  for (int i = kOlderFiles - 1; i >= 0; --i) {
-    const auto source = NumberedFile(file, i);
-    if (!std::filesystem::exists(source)) continue;
-
-    const auto target = NumberedFile(file, i + 1);
-    std::error_code ignored;
-    std::filesystem::remove(target, ignored);
-    std::filesystem::rename(source, target, ignored);
-  }
-}
+// Until the process ends: a crash report takes it along.
+std::optional<LogFile> log_file;
 
 // Tells when the logging thread has come to a flush.
 class FlushSignal : public spdlog::sinks::base_sink<std::mutex> {
@@ -51,11 +39,12 @@ class FlushSignal : public spdlog::sinks::base_sink<std::mutex> {
 }  // namespace
 
 void Init(const std::filesystem::path& file, bool debug, bool console) {
-  RotateFiles(file);
+  log_file.reset();
+  log_file.emplace(file);
 
   std::vector<spdlog::sink_ptr> sinks;
   if (console) sinks.push_back(std::make_shared<spdlog::sinks::stdout_color_sink_mt>());
-  sinks.push_back(std::make_shared<spdlog::sinks::basic_file_sink_mt>(file.native(), true));
+  sinks.push_back(std::make_shared<spdlog::sinks::basic_file_sink_mt>(log_file->GetPath().native()));
 
   spdlog::init_thread_pool(kQueueSize, 1);
   spdlog::set_default_logger(std::make_shared<spdlog::async_logger>(
@@ -66,6 +55,8 @@ void Init(const std::filesystem::path& file, bool debug, bool console) {
   spdlog::flush_on(spdlog::level::trace);
   spdlog::set_pattern("[%Y-%m-%d %H:%M:%S.%e] [%^%l%$] [%t] %v");
 }
+
+std::filesystem::path GetFile() { return log_file ? log_file->GetPath() : std::filesystem::path(); }
 
 void Shutdown() {
   if (!spdlog::thread_pool()) return;

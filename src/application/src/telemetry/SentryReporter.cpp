@@ -6,6 +6,7 @@
 
 #include "config/AppGlobals.h"
 #include "config/ServiceSettings.h"
+#include "logging/Log.h"
 #include "telemetry/CrashReportTransport.h"
 
 namespace application {
@@ -25,7 +26,7 @@ SentryReporter::SentryReporter(const HostAppDescriptor& host, util::VersionNumbe
   sentry_options_set_symbolize_stacktraces(options, true);
   sentry_options_set_database_path(options, database_path.ToString().c_str());
   sentry_options_set_release(options, release.c_str());
-  sentry_options_add_attachment(options, AppGlobals::GetLogFilePath().ToString().c_str());
+  if (const auto log = Log::GetFile(); !log.empty()) sentry_options_add_attachment(options, log.c_str());
   const bool is_release = AppGlobals::IsReleaseBuild();
   sentry_options_set_environment(options, is_release ? "lumentide.release" : "lumentide.debug");
   sentry_options_set_transport(options, CreateCrashReportTransport());

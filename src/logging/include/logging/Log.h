@@ -6,8 +6,12 @@
 // thread; a thread of the logger's own puts them into the file and on the console.
 namespace Log {
 
-// Starts the log in `file`; three older logs are kept beside it as .1 (newest) to .3.
+// Starts the log in `file`; three older logs are kept beside it as .1 (newest) to .3, and more while their processes
+// live. Throws when the file can't be made: the lines then go where they went before.
 void Init(const std::filesystem::path& file, bool debug, bool console);
+
+// Names the file for this process alone, wherever a later run has moved it. Empty without a log file.
+std::filesystem::path GetFile();
 
 // Writes what is queued and stops. Messages that come later are dropped.
 void Shutdown();
