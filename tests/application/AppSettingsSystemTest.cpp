@@ -38,6 +38,34 @@ TEST(AppSettingsSystem, KeepsTheSettingsOfTheUserFromRunToRun) {
   EXPECT_EQ(system.GetAppSettings().window_width, 1234);
 }
 
+TEST(AppSettingsSystem, LeavesARefusalToSendDataToEveryWindow) {
+  const HomeFolder home;
+  EXPECT_TRUE(util::CreateDirectories(config::AppGlobals::GetAppDataFolder()));
+  const auto path = config::AppGlobals::GetAppSettingsFilePath();
+  world::World world, other_world;
+  AppSettingsSystem system, other_system;
+  system.OnInit(world);
+  other_system.OnInit(other_world);
+
+  other_world.ctx().get<config::AppSettings>().enable_anonymous_usage_data = false;
+  other_world.ctx().emplace<world::SaveAppSettingsRequest>();
+  other_system.OnUpdate(other_world);
+  world.ctx().get<config::AppSettings>().window_width = 1234;
+  world.ctx().emplace<world::SaveAppSettingsRequest>();
+  system.OnDestroy(world);
+
+  const auto stored = config::LoadAppSettings(path, false);
+  ASSERT_TRUE(stored);
+  EXPECT_FALSE(stored->enable_anonymous_usage_data);
+  EXPECT_EQ(stored->window_width, 1234);
+
+  util::WriteTextToFile(path, "{");
+  world::World later_world;
+  AppSettingsSystem later_system;
+  later_system.OnInit(later_world);
+  EXPECT_FALSE(later_system.GetAppSettings().enable_anonymous_usage_data) << "nobody knows what was chosen";
+}
+
 TEST(AppSettingsSystem, TellsWhenTheSettingsCantBeSaved) {
   const HomeFolder home("/proc/none");
   LogLines log;

@@ -31,6 +31,10 @@ class AppSettingsTest : public testing::Test {
     return config::LoadAppSettings(path_, true);
   }
 
+  bool Save(const config::AppSettings& settings) {
+    return config::SaveAppSettings(path_, settings, config::AppSettings()).has_value();
+  }
+
   TemporaryFolder home_;
   util::Path path_;
 };
@@ -45,7 +49,7 @@ TEST_F(AppSettingsTest, ReadBackAsSaved) {
   settings.poly_haven.texture_file_format = "jpg";
   settings.layout_right_panel_ratio = 0.1f;
 
-  EXPECT_TRUE(config::SaveAppSettings(path_, settings));
+  EXPECT_TRUE(Save(settings));
   EXPECT_EQ(config::LoadAppSettings(path_, false), settings);
 }
 
@@ -54,7 +58,7 @@ TEST_F(AppSettingsTest, AreWrittenSortedAndIndented) {
   settings.number_of_render_threads = 6;
   settings.enabled_gpu_device_ids = {"b", "a"};
 
-  ASSERT_TRUE(config::SaveAppSettings(path_, settings));
+  ASSERT_TRUE(Save(settings));
 
   EXPECT_EQ(util::ReadFile(path_), R"({
     "AssetAuthorName": "",
@@ -92,23 +96,59 @@ TEST_F(AppSettingsTest, KeepDefaultsForWhatTheFileLacks) {
   EXPECT_EQ(Load(R"({"UseGpuRendering": true, "WindowWidth": 1e20})"), expected);
 }
 
-TEST_F(AppSettingsTest, AreRefusedAsAWholeWhenTheFileIsWrong) {
-  for (const char* json : {"", "{", R"({"WindowWidth": "wide"})", R"({"EnabledGpuDeviceIds": 1})",
-                           R"({"WindowMaximized": 1})", R"({"DesktopScaleFactor": null})"}) {
-    EXPECT_EQ(Load(json), std::nullopt) << json;
-  }
+TEST_F(AppSettingsTest, AreRefusedWhenTheFileCantBeRead) {
+  EXPECT_EQ(Load(""), std::nullopt);
+  EXPECT_EQ(Load("{"), std::nullopt);
   EXPECT_EQ(config::LoadAppSettings(home_.GetPath(), false), std::nullopt) << "a folder opens, but can't be read";
+}
+
+TEST_F(AppSettingsTest, LoseOnlyTheValueThatMakesNoSense) {
+  config::AppSettings expected;
+  expected.enable_anonymous_usage_data = false;
+  expected.asset_author_name = "Ada";
+  for (const char* wrong :
+       {R"("WindowWidth": "wide")", R"("WindowWidth": 1)", R"("WindowHeight": 0)", R"("EnabledGpuDeviceIds": ["a", 1])",
+        R"("WindowMaximized": 1)", R"("DesktopScaleFactor": null)", R"("EnableAnonymousUsageData": "off")"}) {
+    const std::string json = R"({"EnableAnonymousUsageData": false, "AssetAuthorName": "Ada", )";
+    EXPECT_EQ(Load(json + wrong + "}"), expected) << wrong;
+  }
+}
+
+TEST_F(AppSettingsTest, KeepWhatOthersWroteMeanwhile) {
+  const config::AppSettings known = Load(R"({"AssetAuthorName": "Ada", "OfANewerVersion": 1})").value();
+  config::AppSettings settings = known;
+  settings.window_width = 1234;
+  util::WriteTextToFile(path_,
+                        R"({"AssetAuthorName": "Bob", "EnableAnonymousUsageData": false, "OfANewerVersion": 2})");
+
+  const auto saved = config::SaveAppSettings(path_, settings, known);
+
+  settings.asset_author_name = "Bob";
+  settings.enable_anonymous_usage_data = false;
+  EXPECT_EQ(saved, settings);
+  EXPECT_EQ(config::LoadAppSettings(path_, false), settings);
+  EXPECT_THAT(util::ReadFile(path_).value(), testing::HasSubstr(R"("OfANewerVersion": 2)"));
+}
+
+TEST_F(AppSettingsTest, GiveNoConsentInPlaceOfAFileThatCantBeRead) {
+  util::WriteTextToFile(path_, R"({"EnableAnonymousUsageData": fal)");
+  config::AppSettings settings;
+  settings.window_width = 1234;
+  ASSERT_TRUE(Save(settings));
+
+  settings.enable_anonymous_usage_data = false;
+  EXPECT_EQ(config::LoadAppSettings(path_, false), settings);
 }
 
 TEST_F(AppSettingsTest, SurviveAFailedSave) {
   const config::AppSettings settings;
-  ASSERT_TRUE(config::SaveAppSettings(path_, settings));
+  ASSERT_TRUE(Save(settings));
 
   config::AppSettings unwritable;
   unwritable.asset_author_name = "\xff";
 
-  EXPECT_FALSE(config::SaveAppSettings(path_, unwritable));
-  EXPECT_FALSE(config::SaveAppSettings(home_ / "missing" / "file", settings));
+  EXPECT_FALSE(Save(unwritable));
+  EXPECT_FALSE(config::SaveAppSettings(home_ / "missing" / "file", settings, settings));
   EXPECT_EQ(config::LoadAppSettings(path_, false), settings);
 }
 
@@ -116,7 +156,7 @@ TEST_F(AppSettingsTest, StayReadableWithANumberThatJsonLacks) {
   config::AppSettings settings;
   settings.desktop_scale_factor = std::nanf("");
 
-  ASSERT_TRUE(config::SaveAppSettings(path_, settings));
+  ASSERT_TRUE(Save(settings));
   EXPECT_EQ(config::LoadAppSettings(path_, false), config::AppSettings());
 }
 
@@ -127,6 +167,7 @@ TEST_F(AppSettingsTest, ComeFromTheOlderFileUntilThereIsANewOne) {
       <VALUE name="EnableAnonymousUsageData" val="true"/>
       <VALUE name="UseGpuRendering" val="1"/>
       <VALUE name="NumberOfRenderThreads" val="5"/>
+      <VALUE name="NumberOfRenderThreads" val="many"/>
       <VALUE name="Other" val="x"/>)");
 
   config::AppSettings expected;
@@ -138,11 +179,6 @@ TEST_F(AppSettingsTest, ComeFromTheOlderFileUntilThereIsANewOne) {
   EXPECT_EQ(settings, expected);
   EXPECT_EQ(config::LoadAppSettings(path_, false), std::nullopt);
   EXPECT_EQ(Load("{}"), config::AppSettings());
-}
-
-TEST_F(AppSettingsTest, AreRefusedWhenANumberOfTheOlderFileIsNone) {
-  EXPECT_EQ(LoadLegacy(R"(<VALUE name="DesktopScaleFactor" val="big"/>)"), std::nullopt);
-  EXPECT_EQ(LoadLegacy(R"(<VALUE name="NumberOfRenderThreads"/>)"), std::nullopt);
 }
 
 TEST(PolyHaven, TextsNameTheEnumerators) {

@@ -8,6 +8,7 @@
 #include "style/ImGui.h"
 #include "util/Files.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 #include "world/app/UiAutomation.h"
 
 // Its names are short and many, so it comes last.
@@ -80,6 +81,9 @@ TEST_F(RenderWindow, FitsOnASmallerScreenThanItsLast) {
   Open(3000, 1000);
   EXPECT_EQ(window_size.x, 2600);
   EXPECT_EQ(window_size.y, 1000);
+
+  gui->OnDestroy(world);
+  EXPECT_EQ(world.ctx().get<config::AppSettings>().window_width, 3000) << "the user never made it smaller";
 }
 
 TEST_F(RenderWindow, GetsAClickThatIsFasterThanAFrame) {
@@ -95,11 +99,11 @@ TEST_F(RenderWindow, FollowsItsSizeAndKeepsIt) {
   EXPECT_EQ(screen.GetPixel(500, 410), 0xFF8000);
 
   gui->OnDestroy(world);
-  const auto settings = config::LoadAppSettings(config::AppGlobals::GetAppSettingsFilePath(), false);
-  ASSERT_TRUE(settings);
-  EXPECT_EQ(settings->window_width, 1300);
-  EXPECT_EQ(settings->window_height, 850);
-  EXPECT_FALSE(settings->window_maximized);
+  const auto& settings = world.ctx().get<config::AppSettings>();
+  EXPECT_EQ(settings.window_width, 1300);
+  EXPECT_EQ(settings.window_height, 850);
+  EXPECT_FALSE(settings.window_maximized);
+  EXPECT_TRUE(world.ctx().contains<world::SaveAppSettingsRequest>());
 }
 
 TEST_F(RenderWindow, EndsTheRunWhenTheUserClosesIt) {

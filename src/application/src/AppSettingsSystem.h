@@ -1,10 +1,7 @@
 #pragma once
 
+#include "config/AppSettings.h"
 #include "world/systems/ISystem.h"
-
-namespace config {
-struct AppSettings;
-}
 
 namespace application {
 
@@ -13,12 +10,16 @@ class AppSettingsSystem final : public ISystem {
  public:
   void OnInit(world::World& world) override;
   void OnUpdate(world::World& world) override;
-  void OnDestroy(world::World&) override {}
+  // The interface ends before and may have left a request.
+  void OnDestroy(world::World& world) override;
 
   const config::AppSettings& GetAppSettings() const;  // after OnInit
 
  private:
+  void SaveOnRequest(world::World& world);
+
   const world::World* world_ = nullptr;
+  config::AppSettings stored_;  // as last read or written
 };
 
 }  // namespace application

@@ -55,16 +55,16 @@ std::optional<AppSettings> LoadLegacyAppSettings(const util::Path& path) {
     return std::nullopt;
   }
 
-  try {
-    AppSettings settings;
-    for (const auto& value : document.child("PROPERTIES").children("VALUE")) {
-      ReadValue(value.attribute("name").value(), value.attribute("val").value(), settings);
+  AppSettings settings;
+  for (const auto& value : document.child("PROPERTIES").children("VALUE")) {
+    const std::string name = value.attribute("name").value();
+    try {
+      ReadValue(name, value.attribute("val").value(), settings);
+    } catch (const std::exception& error) {
+      spdlog::error("Ignoring the setting \"{}\" (file {}): {}", name, path, error.what());
     }
-    return settings;
-  } catch (const std::exception& error) {
-    spdlog::error("Failed to load app settings (file {}): {}", path, error.what());
-    return std::nullopt;
   }
+  return settings;
 }
 
 }  // namespace config

@@ -14,6 +14,7 @@
 #include "graphics/sokol/Readback.h"
 #include "window/Window.h"
 #include "world/World.h"
+#include "world/app/AppRequests.h"
 
 namespace gui {
 namespace {
@@ -133,9 +134,7 @@ void GuiSystem::SaveWindowState(world::World& world) const {
   }
   spdlog::info("Saving window state: size=[{}x{}], maximized={}, minimized={}", settings.window_width,
                settings.window_height, state.maximized, state.minimized);
-
-  const util::Path path = config::AppGlobals::GetAppSettingsFilePath();
-  if (!config::SaveAppSettings(path, settings)) spdlog::error("Failed to save app settings to '{}'.", path);
+  world.ctx().emplace<world::SaveAppSettingsRequest>();
 }
 
 }  // namespace gui

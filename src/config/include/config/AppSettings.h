@@ -33,11 +33,14 @@ struct AppSettings {
   bool operator==(const AppSettings&) const = default;
 };
 
-// Nothing when the file holds no usable settings; the log says why. With `allow_legacy`, the settings of an older
-// version are taken when the file doesn't exist.
+// Nothing when the file can't be read; the log says why. With `allow_legacy`, the settings of an older version are
+// taken when the file doesn't exist.
 std::optional<AppSettings> LoadAppSettings(const util::Path& path, bool allow_legacy);
 
-// False, with a line in the log, when the settings could not be written. The file is then as it was.
-bool SaveAppSettings(const util::Path& path, const AppSettings& settings);
+// Replaces in the file what differs from `known`, its content when this program last read or wrote it. Others may have
+// changed more since, and that stays. Gives what the file then holds, or nothing, with a line in the log, when it can't
+// be written and is as it was.
+std::optional<AppSettings> SaveAppSettings(const util::Path& path, const AppSettings& settings,
+                                           const AppSettings& known);
 
 }  // namespace config

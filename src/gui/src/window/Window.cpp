@@ -89,19 +89,20 @@ cgmath::Size<int> Window::FitToScreen(const cgmath::Size<int>& size) const {
 }
 
 Window::State Window::GetState() const {
-  int width = 0;
-  int height = 0;
-  glfwGetWindowSize(handle_, &width, &height);
-  const float unit = GetUnit();
-  return {.size = {static_cast<int>(std::lround(static_cast<float>(width) / unit)),
-                   static_cast<int>(std::lround(static_cast<float>(height) / unit))},
+  cgmath::Size<int> size;
+  glfwGetWindowSize(handle_, &size.width, &size.height);
+  const auto to_state = [unit = GetUnit()](int length) {
+    return static_cast<int>(std::lround(static_cast<float>(length) / unit));
+  };
+  return {.size = size == fitted_size_ ? wanted_size_ : cgmath::Size<int>{to_state(size.width), to_state(size.height)},
           .maximized = glfwGetWindowAttrib(handle_, GLFW_MAXIMIZED) != 0,
           .minimized = glfwGetWindowAttrib(handle_, GLFW_ICONIFIED) != 0};
 }
 
 void Window::SetState(const State& state) {
-  const cgmath::Size<int> size = FitToScreen(state.size);
-  glfwSetWindowSize(handle_, size.width, size.height);
+  wanted_size_ = state.size;
+  fitted_size_ = FitToScreen(state.size);
+  glfwSetWindowSize(handle_, fitted_size_.width, fitted_size_.height);
   if (state.maximized) glfwMaximizeWindow(handle_);
 }
 

@@ -31,7 +31,7 @@ class Window {
 
   bool ShouldClose() const;
   State GetState() const;
-  // Never larger than the screen.
+  // Never larger than the screen. The size still counts as the one that was set until the user changes it.
   void SetState(const State& state);
   void Hide();
 
@@ -43,6 +43,8 @@ class Window {
 
   GLFWwindow* handle_ = nullptr;
   bool valid_ = false;
+  cgmath::Size<int> wanted_size_;  // as last set
+  cgmath::Size<int> fitted_size_;  // what the screen had room for, in the units of the system
 };
 
 }  // namespace gui
