@@ -53,6 +53,7 @@ TEST_F(ImageLoaderTest, ReadsEveryUsualFormat) {
 
     const Loaded image = loader_.LoadLdrFromDisk(path);
 
+    EXPECT_TRUE(loader_.CanLoad(path)) << file.name;
     ASSERT_EQ(image.error, "") << file.name;
     EXPECT_EQ(image.format.ToString(), file.format) << file.name;
     EXPECT_EQ(image.size, (cgmath::Size<int>{3, 2})) << file.name;
@@ -131,6 +132,8 @@ TEST_F(ImageLoaderTest, SaysWhyAFileIsNoImage) {
             "Image '" + five_channels + "' has unsupported channel count (5)");
   EXPECT_NE(loader_.LoadLdrFromDisk(text).error, "");
   EXPECT_EQ(loader_.LoadFromCacheOrDisk(text).index(), 0u);
+  EXPECT_FALSE(loader_.CanLoad(text));
+  EXPECT_TRUE(loader_.CanLoad(five_channels)) << "as four of them";
   EXPECT_EQ(cache_->byte_cache->Size(), 0u);
 }
 

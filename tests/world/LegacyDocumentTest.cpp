@@ -11,6 +11,7 @@
 #include "world/documents/Json.h"
 #include "world/documents/MaterialSerializer.h"
 #include "world/documents/SketchUpSerializer.h"
+#include "world/images/LoadImages.h"
 #include "world/sketchup/SketchUpIds.h"
 #include "world/sketchup/SketchUpShadows.h"
 
@@ -91,7 +92,7 @@ TEST(LegacyScene, BringsItsSettingsAndLights) {
   ASSERT_EQ(world.view<ImageData>().size(), 1) << "the environment and a material share it";
   const Entity image = *FindNewestEntity<ImageData>(world);
   EXPECT_EQ(image.Get<ImageData>().GetCacheKey(), picture);
-  EXPECT_FALSE(std::holds_alternative<std::monostate>(image.Get<ImageData>().image));
+  EXPECT_TRUE(std::holds_alternative<std::monostate>(image.Get<ImageData>().image)) << "the pixels come later";
   const TextureEnvironment sky = {image.Get<util::UUID>(), ColorSpace::kSRGB, {.rotation = {0, 0, 90}}, 1.5f};
   EXPECT_EQ(*FindNewest<EnvironmentData>(world), (EnvironmentData{true, EnvironmentType::kTexture, sky, true}));
 
@@ -265,6 +266,7 @@ TEST(LegacyMaterial, OpensNoImageOutsideOfItsPack) {
 
       const util::Path own = pack / "images/secret.ppm";
       EXPECT_EQ(*FindNewest<ImageData>(world), (ImageData{.source = DiskImageRef{own, own}})) << path;
+      LoadImages(world, cache);
       EXPECT_TRUE(std::holds_alternative<std::monostate>(cache->Get(pack / path))) << path;
     }
   }

@@ -23,6 +23,7 @@ using LoadedImage = ImageLoader::LoadedImage;
 struct ReadOptions {
   bool force_float = false;
   bool expand_to_rgba = false;
+  bool header_only = false;  // leaves the pixels out
 };
 
 LoadedImage Failure(std::string error) {
@@ -151,6 +152,7 @@ LoadedImage Read(OIIO::ImageInput& input, const Source& source, ReadOptions opti
     return Failure(fmt::format("Image '{}' is too large to load ({}x{})", source.name, spec.width, spec.height));
   }
   result.size_in_bytes = result.stride * static_cast<std::uint64_t>(spec.height);
+  if (options.header_only) return result;
   result.pixels = std::make_shared<std::vector<std::uint8_t>>(result.size_in_bytes);
 
   const std::span<std::uint8_t> bytes(*result.pixels);
@@ -258,6 +260,15 @@ ImageVariant ImageLoader::LoadFromCacheOrDisk(const util::Path& path) const {
   cache.Put(path, image);
   cache.RememberFile(path, *stamp);
   return image;
+}
+
+bool ImageLoader::CanLoad(const util::Path& path) const {
+  const bool is_cached = !std::holds_alternative<std::monostate>(image_cache_->Get(path));
+  if (is_cached && !image_cache_->HasFileChanged(path)) return true;
+
+  // What one way of reading refuses, a picture of many channels for example, the other may take.
+  const auto opens = [&](ReadOptions options) { return LoadFromDisk(path, options).error.empty(); };
+  return opens({.header_only = true}) || opens({.force_float = true, .expand_to_rgba = true, .header_only = true});
 }
 
 ImageVariant ToImage(const ImageLoader::LoadedImage& loaded) {

@@ -1,7 +1,6 @@
 #include "scenegraph/NodeCreateUtils.h"
 
 #include <unordered_map>
-#include <variant>
 
 #include "imaging/ImageLoader.h"
 #include "logging/Check.h"
@@ -10,17 +9,13 @@ namespace scenegraph {
 
 namespace {
 
-bool LoadImage(const util::Path& path, const NodeCreateUtils::ImageCache& cache) {
-  return !std::holds_alternative<std::monostate>(imaging::ImageLoader(cache).LoadFromCacheOrDisk(path));
-}
-
 void SetImage(Node& node, const util::Path& path, bool flag) {
   if (flag) node.SetBoolAttribute(UserAttributeId::kResolvedImageFlag, true);
   node.SetParam(ParamId::kImagePath, path);
 }
 
 bool UpdateImageTextureNode(Node& node, const util::Path& path, const NodeCreateUtils::ImageCache& cache, bool flag) {
-  if (!LoadImage(path, cache)) return false;
+  if (!imaging::ImageLoader(cache).CanLoad(path)) return false;
 
   SetImage(node, path, flag);
   return true;
@@ -72,7 +67,7 @@ Node* NodeCreateUtils::CreateConstantFloatTextureNode(float value) {
 
 Node* NodeCreateUtils::CreateImageTextureNode(NodeTypeId type, const util::Path& path, const ImageCache& cache,
                                               bool flag) {
-  if (!LoadImage(path, cache)) return nullptr;
+  if (!imaging::ImageLoader(cache).CanLoad(path)) return nullptr;
 
   Node* const texture = graph_.MakeNode(type, "");
   SetImage(*texture, path, flag);

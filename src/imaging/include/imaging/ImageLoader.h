@@ -53,6 +53,9 @@ class ImageLoader {
   // nothing can be loaded.
   ImageVariant LoadFromCacheOrDisk(const util::Path& path) const;
 
+  // Whether there is an image to load. Reads no pixels, so a file that is damaged further on passes.
+  bool CanLoad(const util::Path& path) const;
+
  private:
   std::shared_ptr<AggregateImageCache> image_cache_;
 };

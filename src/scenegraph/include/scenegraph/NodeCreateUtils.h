@@ -42,8 +42,7 @@ class NodeCreateUtils {
   }
   static bool CreateAndConnectColorNode(Node& node, InputId id, const cgmath::RgbColor<float>& color);
 
-  // These load the image into the cache; null or false, and nothing changes, when there is none. `flag` sets the
-  // attribute kResolvedImageFlag.
+  // Null or false, and nothing changes, when the file is no image. `flag` sets the attribute kResolvedImageFlag.
   Node* CreateColorImageTextureNode(const util::Path& path, const ImageCache& cache, bool flag);
   Node* CreateFloatImageTextureNode(const util::Path& path, const ImageCache& cache, bool flag);
   static bool UpdateColorImageTextureNode(Node& image_texture_node, const util::Path& path, const ImageCache& cache,

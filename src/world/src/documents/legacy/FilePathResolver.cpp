@@ -1,7 +1,5 @@
 #include "documents/legacy/FilePathResolver.h"
 
-#include <variant>
-
 #include "imaging/ImageLoader.h"
 #include "world/images/ImagePaths.h"
 
@@ -11,8 +9,7 @@ std::optional<FilePathResolver::ResolvedFile> FilePathResolver::Resolve(
     const util::Path& path, const std::shared_ptr<imaging::AggregateImageCache>& cache) {
   const util::Path file = folder_ / Confine(path);
   if (!file.ExistsAsFile()) return std::nullopt;
-  if (std::holds_alternative<std::monostate>(imaging::ImageLoader(cache).LoadFromCacheOrDisk(file)))
-    return std::nullopt;
+  if (!imaging::ImageLoader(cache).CanLoad(file)) return std::nullopt;
   return ResolvedFile{file};
 }
 

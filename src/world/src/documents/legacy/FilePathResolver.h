@@ -15,7 +15,7 @@ class FilePathResolver final : public scenegraph::IFileResolver {
  public:
   FilePathResolver(util::Path folder, ImageScope scope) : folder_(std::move(folder)), scope_(scope) {}
 
-  // Loads the image into the cache.
+  // Nothing for a file that is no image. Its pixels are read later, with those of the others.
   std::optional<ResolvedFile> Resolve(const util::Path& path,
                                       const std::shared_ptr<imaging::AggregateImageCache>& cache) override;
 

@@ -123,10 +123,10 @@ util::UUID GetOrCreateLegacyImageEntity(const Node& image_texture, LegacyConvers
   }
   if (known) return conversion.world.get<util::UUID>(*known);
 
-  const ImageData image = {.image = imaging::ImageLoader(conversion.image_cache).LoadFromCacheOrDisk(path),
-                           .source = DiskImageRef{path, path}};
-  if (std::holds_alternative<std::monostate>(image.image)) spdlog::warn("Failed to load image from file '{}'.", path);
-  return CreateImageEntity(conversion.world, image).Get<util::UUID>();
+  if (!imaging::ImageLoader(conversion.image_cache).CanLoad(path)) {
+    spdlog::warn("Failed to load image from file '{}'.", path);
+  }
+  return CreateImageEntity(conversion.world, {.source = DiskImageRef{path, path}}).Get<util::UUID>();
 }
 
 Transform2D ConvertLegacyUvTransform(const Node& texture) {

@@ -13,7 +13,7 @@ namespace world {
 util::UUID ConvertLegacyTextureInput(const scenegraph::Node& node, scenegraph::InputId input,
                                      LegacyConversion& conversion);
 
-// One image for each file, also for one that can't be loaded.
+// One image for each file, also for one that can't be loaded. `LoadImages` brings the pixels.
 util::UUID GetOrCreateLegacyImageEntity(const scenegraph::Node& image_texture, LegacyConversion& conversion);
 
 // Only composite transformations are taken over; a matrix, and null, is the identity.
