@@ -2,10 +2,14 @@
 #include <functional>
 #include <thread>
 
+#include "HomeFolder.h"
 #include "LogLines.h"
 #include "MirroredModel.h"
 #include "TemporaryFolder.h"
 #include "apisketchup/RequestJson.h"
+#include "config/AppGlobals.h"
+#include "util/Files.h"
+#include "world/TakeRequest.h"
 #include "world/app/Animation.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageData.h"
@@ -447,6 +451,7 @@ TEST_F(Document, TheNextModelStartsClean) {
 }
 
 TEST_F(Document, ARejectedOneStaysUntilTheUserSetsSomethingUp) {
+  const HomeFolder home;
   const std::string rejected = R"({"entities": [{"uuid": 1, "light": {"data": {"type": "Spot"}}}]})";
   const std::vector<std::function<void(MirroredModel&)>> edits = {
       [](MirroredModel& m) { m.Newest<world::RenderMethodData>().samples_per_pixel = 5; },
@@ -467,6 +472,37 @@ TEST_F(Document, ARejectedOneStaysUntilTheUserSetsSomethingUp) {
     mirror.Apply(ViewFrom(6), UpdateComponentInstanceMessage{Hidden(Lamp(21, 1))});
     EXPECT_THAT(mirror.Save(), HasSubstr("Paint 9"));
   }
+}
+
+TEST(RejectedDocument, IsToldOfAndPutAsideWhenItIsReplaced) {
+  const HomeFolder home;
+  const auto take_message = [](MirroredModel& mirror) {
+    auto waiting = world::TakeRequest<world::DisplayNotificationRequests>(mirror.world);
+    return waiting && waiting->notifications.size() == 1 ? waiting->notifications[0].message : "";
+  };
+  MirroredModel file(false);
+  Open(file, "{ null }");
+  EXPECT_THAT(take_message(file), testing::MatchesRegex("The scene stored in '.*' can't be read."));
+
+  MirroredModel mirror(true);
+  Open(mirror, "{ null }");
+  EXPECT_EQ(take_message(mirror),
+            "The scene stored with this model can't be read. It is kept until you change a setting.");
+  mirror.Newest<world::RenderMethodData>().samples_per_pixel = 5;
+
+  // It can't go anywhere yet.
+  util::WriteTextToFile(util::Path(std::getenv("HOME")) / "Library", "");
+  EXPECT_THAT(mirror.Save(), HasSubstr("render_method"));
+  EXPECT_THAT(take_message(mirror), HasSubstr("can't be kept"));
+  EXPECT_TRUE(util::DeleteFile(util::Path(std::getenv("HOME")) / "Library"));
+
+  EXPECT_THAT(mirror.Save(), HasSubstr("render_method"));
+  const std::vector<util::Path> files = util::FindFiles(config::AppGlobals::GetAppDataFolder(), "Scene of", false);
+  ASSERT_THAT(files, SizeIs(1));
+  EXPECT_EQ(util::ReadFile(files[0]), "{ null }");
+  EXPECT_THAT(take_message(mirror), HasSubstr(files[0].ToString()));
+  mirror.Save();
+  EXPECT_EQ(take_message(mirror), "");
 }
 
 TEST(DocumentBeingRead, HoldsTheQueueUpAndIsWhatARunThatEndsHandsBack) {

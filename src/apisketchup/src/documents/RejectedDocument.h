@@ -1,7 +1,11 @@
 #pragma once
 
+#include <cstddef>
 #include <memory>
+#include <optional>
+#include <unordered_set>
 
+#include "util/UUID.h"
 #include "world/Forward.h"
 
 namespace su {
@@ -23,8 +27,16 @@ class RejectedDocument {
  private:
   struct Settings;
 
+  // What the user did to the settings, and how many there are.
+  struct Changes {
+    std::unordered_set<util::UUID> made;  // new or different
+    std::unordered_set<util::UUID> removed;
+    std::size_t setting_count = 0;
+  };
+  Changes FindChanges(const world::World& world) const;
+
   std::unique_ptr<Settings> untouched_;  // as they would be without the user
-  std::unique_ptr<Settings> before_host_edits_;
+  std::optional<Changes> of_user_;       // while the host edits
 };
 
 }  // namespace su

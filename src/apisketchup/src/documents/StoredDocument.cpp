@@ -1,11 +1,18 @@
 #include "documents/StoredDocument.h"
 
+#include <fmt/chrono.h>
 #include <spdlog/spdlog.h>
 
 #include <chrono>
+#include <ctime>
 #include <exception>
+#include <tuple>
+#include <utility>
 
+#include "config/AppGlobals.h"
 #include "documents/MergeSceneData.h"
+#include "util/Files.h"
+#include "world/app/Notifications.h"
 #include "world/documents/SketchUpSerializer.h"
 #include "world/images/ImageCache.h"
 #include "world/sketchup/SketchUpModel.h"
@@ -25,6 +32,31 @@ std::optional<world::World> Read(const std::string& json, const util::Path& mode
   return std::nullopt;
 }
 
+void Warn(world::World& world, std::string message) {
+  world::DisplayNotification(
+      world, {.severity = world::NotificationSeverity::kWarning, .message = std::move(message), .action = {}});
+}
+
+// Before another takes its place. Somebody may still know how to read it.
+bool PutAside(const world::SketchUpModel& model, world::World& world) {
+  const std::string name = model.path.IsEmpty() ? "unsaved model" : model.path.GetFileName().ToString();
+  const std::time_t now = std::time(nullptr);
+  const util::Path file = config::AppGlobals::GetAppDataFolder() /
+                          fmt::format("Scene of {} {:%Y-%m-%d %H-%M-%S}.json", name, fmt::localtime(now));
+  try {
+    std::ignore = util::CreateDirectories(file.GetParent());  // writing reports it
+    util::WriteTextToFile(file, model.json);
+  } catch (const std::exception& error) {
+    spdlog::error("Failed to keep the replaced scene: {}", error.what());
+    world::DisplayErrorNotification(
+        world, fmt::format("The scene that couldn't be read is being replaced and can't be kept: {}", error.what()));
+    return false;
+  }
+  spdlog::warn("The scene that couldn't be read has been replaced, its text is in '{}'.", file);
+  Warn(world, fmt::format("The scene that couldn't be read has been replaced. Its text is in '{}'.", file));
+  return true;
+}
+
 }  // namespace
 
 void StoredDocument::Load(const std::string& json) {
@@ -41,7 +73,7 @@ void StoredDocument::Load(const std::string& json) {
     MergeSceneData(*stored, world_);
   } else {
     spdlog::error("Failed to deserialize SketchUp model from JSON.");
-    rejected_.emplace(world_);
+    Reject();
   }
 }
 
@@ -51,8 +83,17 @@ void StoredDocument::HandleDeserialization() {
     MergeSceneData(*stored, world_);
   } else {
     spdlog::error("Failed to deserialize SketchUp model.");
-    rejected_.emplace(world_);
+    Reject();
   }
+}
+
+void StoredDocument::Reject() {
+  rejected_.emplace(world_);
+  const auto& path = world_.ctx().get<world::SketchUpModel>().path;
+  // Only a host stores scenes, and reads them in the background.
+  Warn(world_, async_deserialize_
+                   ? "The scene stored with this model can't be read. It is kept until you change a setting."
+                   : fmt::format("The scene stored in '{}' can't be read.", path.GetFileName()));
 }
 
 void StoredDocument::BeginHostEdits() {
@@ -66,8 +107,11 @@ void StoredDocument::EndHostEdits() {
 std::optional<std::string> StoredDocument::Write() {
   const auto* model = world_.ctx().find<world::SketchUpModel>();
   if (!model) return std::nullopt;
-  if (rejected_ && rejected_->HasUserChangedSettings(world_)) rejected_.reset();
-  if (IsLoading() || rejected_) return model->json;
+  if (IsLoading()) return model->json;
+  if (rejected_) {
+    if (!rejected_->HasUserChangedSettings(world_)) return model->json;
+    if (PutAside(*model, world_)) rejected_.reset();
+  }
   return world::SketchUpSerializer::Serialize(world_);
 }
 

@@ -30,6 +30,8 @@ class StoredDocument {
   void Clear() { rejected_.reset(); }
 
  private:
+  void Reject();
+
   world::World& world_;
   const bool async_deserialize_;
   std::future<std::optional<world::World>> loading_;  // its destructor waits for the thread
