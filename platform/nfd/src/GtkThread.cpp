@@ -2,20 +2,30 @@
 
 #include <gtk/gtk.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <future>
 #include <memory>
+#include <string>
 #include <utility>
 
 namespace nfd {
+namespace {
+
+bool HasSessionBus() {
+  const char* folder = std::getenv("XDG_RUNTIME_DIR");
+  return std::getenv("DBUS_SESSION_BUS_ADDRESS") || (folder && std::filesystem::exists(std::string(folder) + "/bus"));
+}
+
+}  // namespace
 
 GtkThread::GtkThread() {
+  // Where they can't store their size, the choosers say so on the terminal each time.
+  if (!HasSessionBus()) g_setenv("GSETTINGS_BACKEND", "memory", FALSE);
   std::promise<bool> started;
   thread_ = std::thread([&started] {
     // The program keeps its own way to write numbers.
     gtk_disable_setlocale();
-    // Without a session bus the choosers can't store their size, and say so each time.
-    g_log_set_handler(
-        "dconf", G_LOG_LEVEL_WARNING, [](auto...) {}, nullptr);
     const bool ready = gtk_init_check(nullptr, nullptr);
     started.set_value(ready);
     if (ready) gtk_main();

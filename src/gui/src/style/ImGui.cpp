@@ -31,7 +31,10 @@ bool IsItemHoveredForTooltip() {
 
   const ImGuiContext& g = *GImGui;
   const ImGuiID id = g.LastItemData.ID ? g.LastItemData.ID : ImHashData(&g.LastItemData.Rect, sizeof(ImRect));
-  if (hovered.last_frame < g.FrameCount - 1) hovered = {};
+  // A dialog that opens may take the pointer for a moment.
+  const bool was_away = hovered.last_frame < g.FrameCount - 1 &&
+                        (g.IO.MousePos.x != g.IO.MouseClickedPos[0].x || g.IO.MousePos.y != g.IO.MouseClickedPos[0].y);
+  if (was_away) hovered = {};
   if (id != hovered.id) hovered = {.id = id, .resting_since = g.Time, .pressed = hovered.pressed};
   hovered.last_frame = g.FrameCount;
   if (ImGui::IsMouseClicked(ImGuiMouseButton_Left)) hovered.pressed = g.LastItemData.Rect;
