@@ -14,6 +14,7 @@
 #include "world/rendering/AutoExposureData.h"
 #include "world/rendering/BloomGlareData.h"
 #include "world/scene/Light.h"
+#include "world/scene/VerticalFov.h"
 
 namespace application {
 namespace {
@@ -71,6 +72,17 @@ TEST_F(CliOverrides, MarkWhatTheyChange) {
   EXPECT_FALSE(world::FindNewestEntity<world::RenderMethodData>(world_)->Has<world::Dirty>());
   const world::Entity bloom = *world::FindNewestEntity<world::BloomGlareData>(world_);
   EXPECT_EQ(bloom.Get<world::BloomGlareData>(), (world::BloomGlareData{.enable = true}));
+}
+
+TEST_F(CliOverrides, CutNothingOffTheViewOfASketchUpFile) {
+  const world::Entity camera =
+      world::CreateCameraEntity(world_, {.perspective_horizontal_fov_deg = 90, .resolution = {100, 100}});
+  camera.Emplace<world::VerticalFov>();
+  ApplyCliOverrides({.camera_resolution = cgmath::Size<int>{200, 100}}, world_);
+  EXPECT_NEAR(camera.Get<world::Camera>().perspective_horizontal_fov_deg, 126.87f, 0.01f);
+
+  ApplyCliOverrides({.camera_fov = 60.0f, .camera_resolution = cgmath::Size<int>{100, 100}}, world_);
+  EXPECT_EQ(camera.Get<world::Camera>().perspective_horizontal_fov_deg, 60);
 }
 
 TEST_F(CliOverrides, MakeTheSettingsThatASceneLacks) {

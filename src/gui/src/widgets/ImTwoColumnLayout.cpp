@@ -174,10 +174,6 @@ bool DrawBool(ImTwoColumnLayout& layout, const char* label, bool& value, const c
   return DrawEditRow(layout, label, tooltip, [&] { return ImGui::Checkbox("", &value); });
 }
 
-bool DrawRGB(ImTwoColumnLayout& layout, const char* label, cgmath::RgbColor<float>& value, const char* tooltip) {
-  return DrawEditRow(layout, label, tooltip, [&] { return ImGui::ColorEdit3("##RGB", &value.r); });
-}
-
 bool DrawFloatDrag(ImTwoColumnLayout& layout, const char* label, float& value, cgmath::Tuple2<float> range,
                    const char* tooltip, const char* unit) {
   return DrawEditRow(layout, label, tooltip, [&] {

@@ -72,8 +72,6 @@ void SetSliderTooltip();
 
 // Rows that edit. Each returns whether the user changed the value; a range (minimum, maximum) binds typed values too.
 bool DrawBool(ImTwoColumnLayout& layout, const char* label, bool& value, const char* tooltip = nullptr);
-bool DrawRGB(ImTwoColumnLayout& layout, const char* label, cgmath::RgbColor<float>& value,
-             const char* tooltip = nullptr);
 bool DrawFloatDrag(ImTwoColumnLayout& layout, const char* label, float& value, cgmath::Tuple2<float> range,
                    const char* tooltip = nullptr, const char* unit = nullptr);
 bool DrawFloatSlider(ImTwoColumnLayout& layout, const char* label, float& value, cgmath::Tuple2<float> range,

@@ -55,7 +55,7 @@ struct CheckboxParams {
 
 struct RGBParams {
   const char* label = nullptr;
-  float* value = nullptr;  // three of them
+  float* value = nullptr;  // three of them, in linear light; the box shows and takes sRGB
   const char* tooltip = nullptr;
 };
 
