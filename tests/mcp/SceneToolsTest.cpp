@@ -317,7 +317,9 @@ TEST_F(LightTools, TakeBackWhatTheyAnswer) {
   Ask("set_light", R"({"light": "Downlight", "intensity": 7})");
 
   const std::string removed = Ask("remove_light", R"({"light": "Downlight"})")["removed"].dump();
+  world::CreateLightEntity(world_, "Downlight", downlight, cgmath::kIdentityTransform);
   json placed = Ask("place_light", removed)["light"], expected = json::parse(removed);
+  EXPECT_EQ(Ask("set_light", removed)["light"], placed) << "of the two, the one that had the old id";
   placed.erase("id"), expected.erase("id");
   EXPECT_EQ(placed, expected);
 
@@ -326,7 +328,7 @@ TEST_F(LightTools, TakeBackWhatTheyAnswer) {
   EXPECT_EQ(Ask("set_light", sun.dump())["light"], sun);
 
   json other = sun;
-  other["light"] = "Downlight";
+  other["light"] = "Lamp";
   json directional = sun;
   directional["type"] = "Directional";
   ExpectRefusals("set_light", {{other.dump(), "The id "}, {directional.dump(), "This is a Point light"}});

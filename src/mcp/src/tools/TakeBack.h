@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -26,11 +27,25 @@ void PassOverUnchanged(json& arguments, const json& current);
 
 bool HasAll(const json& arguments, std::initializer_list<std::string_view> names);
 
+// Context value: what was removed and came back has a new id, while answers from before still name the old one.
+struct RenewedIds {
+  std::unordered_map<std::string, std::string> by_old_id;
+
+  std::string GetNewest(std::string id) const {
+    for (auto found = by_old_id.find(id); found != by_old_id.end(); found = by_old_id.find(id)) id = found->second;
+    return id;
+  }
+};
+
 // Answers name their thing by `id` and `name`, calls by an argument like "light". Refuses an id of another thing than
 // the argument names; one of a thing that is gone says nothing.
 template <class Component>
 void TakeIdentity(world::World& world, json& arguments, const std::string& argument) {
-  const std::string id = TakeString(arguments, "id"), name = TakeString(arguments, "name");
+  const RenewedIds& renewed = world.ctx().emplace<RenewedIds>();
+  const std::string id = renewed.GetNewest(TakeString(arguments, "id")), name = TakeString(arguments, "name");
+  if (arguments.contains(argument) && arguments[argument].is_string()) {
+    arguments[argument] = renewed.GetNewest(arguments[argument]);
+  }
   std::optional<world::Entity> thing;
   for (const auto entity : world.view<Component>()) {
     if (GetId(world.GetEntity(entity)) == id) thing = world.GetEntity(entity);

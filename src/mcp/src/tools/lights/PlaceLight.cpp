@@ -6,6 +6,7 @@
 #include "tools/Values.h"
 #include "tools/lights/AskSketchUp.h"
 #include "tools/lights/LightSettings.h"
+#include "world/TakeRequest.h"
 #include "world/World.h"
 #include "world/sketchup/SketchUpLights.h"
 
@@ -55,22 +56,31 @@ void MakePlain(world::Entity entity, world::LightType type) {
   entity.MarkDirty();
 }
 
-// A light that was removed.
+// Context value from TakeBack to PlaceLight: the id that the light had when it was removed.
+struct ReturningLight {
+  std::string id;
+};
+
 std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
-  const std::string id = TakeString(arguments, "id");
+  const std::string id = world.ctx().emplace<RenewedIds>().GetNewest(TakeString(arguments, "id"));
   for (const auto entity : world.view<world::Light>()) {
     if (GetId(world.GetEntity(entity)) == id) Refuse("The light with the id {} is still there.", id);
   }
+  world.ctx().insert_or_assign(ReturningLight{id});
   TakeBackLightSettings(arguments);
   return std::nullopt;
 }
 
 ToolOutcome PlaceLight(world::World& world, const json& arguments) {
+  const auto returning = world::TakeRequest<ReturningLight>(world);
   const world::SketchUpLightRequest request = ReadNewLight(arguments);
-  const auto finish = [type = request.type, settings = LightSettings(world, arguments)](
+  const auto finish = [type = request.type, returning, settings = LightSettings(world, arguments)](
                           world::World& world, std::optional<world::Entity> light) {
     MakePlain(*light, type);
     settings.ApplyToCopies(world, *light);
+    if (returning && !returning->id.empty()) {
+      world.ctx().emplace<RenewedIds>().by_old_id[returning->id] = GetId(*light);
+    }
     return settings.Answer(world, *light);
   };
   if (world.ctx().contains<world::SketchUpLightRequests>()) return AskSketchUp(world, request, finish);
