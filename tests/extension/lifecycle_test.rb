@@ -140,6 +140,15 @@ class LifecycleTest < Host::Test
     2.times { assert_equal JSON.parse(model.document).keys, JSON.parse(manager.serialize).keys }
   end
 
+  def test_a_save_does_not_wait_for_the_stored_scene
+    start_small
+    document = "#{manager.serialize}\n\n"
+    manager.load_new_model_with_serialized_data("pavilion.skp", document)
+    assert_equal document, manager.serialize
+    Host.pump(0.5)
+    refute_equal document, manager.serialize
+  end
+
   def test_a_model_that_is_opened_without_a_renderer_keeps_its_own_document
     start_small
     Screen.close_windows

@@ -63,6 +63,10 @@ std::string SuModelManager::Serialize() const {
 
     // This is the thread that runs the frames: no answer would come while it waits.
     while (document.wait_for(std::chrono::seconds::zero()) != std::future_status::ready) {
+      // Nobody can have set anything up before the stored scene is there, and a large one takes its time.
+      if (const auto system = state_->system.lock(); system && system->IsLoadingDocument()) {
+        return system->WriteSceneDocument().value_or("");
+      }
       if (!state_->app || !state_->app->RunMainThreadFrame()) {
         spdlog::error("Can't serialize the scene while a frame of the render window runs.");
         return "";

@@ -20,8 +20,8 @@ class SuModelManager {
   void StopPlugin();
   void LoadNewModel(const std::string& path);
   void LoadNewModelWithSerializedData(const std::string& path, const std::string& document);
-  // The scene document to store with the model, or an empty text. Runs frames until all that was sent is in it. Of a
-  // model that no renderer has seen, it is the one that came with it.
+  // The scene document to store with the model, or an empty text. Runs frames until all that was sent is in it. It is
+  // the one that came with the model as long as no renderer has read that.
   std::string Serialize() const;
 
   void OnActivePathChanged(Affine3d edit_transform);
