@@ -355,9 +355,8 @@ std::optional<Transform> ShaderCompiler::FindTransform(const ShaderValue& value)
       if (!matrix.is_constant || FindTransform(ShaderValue::InRegister(position.value, 3)) != Transform()) {
         return std::nullopt;
       }
-      Transform transform;
-      std::memcpy(&transform, &program_->constants[matrix.value], sizeof(transform));
-      return transform;
+      const float* m = &program_->constants[matrix.value];
+      return Transform{{m[0], m[1], m[2], m[3]}, {m[4], m[5], m[6], m[7]}, {m[8], m[9], m[10], m[11]}};
     }
     default:
       return std::nullopt;

@@ -16,9 +16,9 @@ BsdfValue EvaluateBsdf(const ClosureList& list, const ShadingPoint& point, float
 
 struct BsdfSample {
   float3 outgoing;
-  float3 weight;  // value / pdf
-  float pdf;      // infinite for mirrors
-  uint32_t ray;   // RayKind bits of the bounce
+  float3 weight;     // value / pdf
+  float pdf;         // infinite for mirrors
+  uint32_t ray = 0;  // RayKind bits of the bounce
   bool is_delta;
 };
 
