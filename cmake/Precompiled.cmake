@@ -15,6 +15,10 @@ foreach(kind ${kinds})
   add_library(precompiled_${kind} STATIC ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
   target_precompile_headers(precompiled_${kind} PRIVATE ${${kind}_headers})
   target_link_libraries(precompiled_${kind} PRIVATE ${${kind}_libraries})
+  if(LUMENTIDE_SANITIZE)
+    # Clang's header names the folder that it was made in. Out of the cache, that may be one that is gone.
+    set_target_properties(precompiled_${kind} PROPERTIES CXX_COMPILER_LAUNCHER "")
+  endif()
 endforeach()
 
 # Lets a target use the headers of a kind: common or testing.
