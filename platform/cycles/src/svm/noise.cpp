@@ -70,7 +70,8 @@ float GradientNoise(float3 p) {
 constexpr float3 kElsewhere[] = {{107.3f, 151.7f, 191.1f}, {-213.9f, 131.2f, 170.6f}, {163.4f, -127.8f, 115.5f}};
 
 float SumOctaves(float3 position, const NoiseSettings& settings) {
-  const float detail = std::clamp(settings.detail, 0.0f, 15.0f);
+  // In this order, what is no number counts as 0.
+  const float detail = std::min(std::max(0.0f, settings.detail), 15.0f);
   const float roughness = std::max(settings.roughness, 0.0f);
   const int whole = static_cast<int>(detail);
 
