@@ -29,6 +29,11 @@ struct Lamp {
   bool HasSize() const { return radius > 0 || one_minus_cos > 0 || size_u > 0; }
 };
 
+// The strength of a light is the power of a point in watts; a spot is such a point with a cone cut out of it, and
+// narrowing that makes it no brighter. An area light of 1 watt sends 1/4 watt per steradian straight ahead, where 1/π
+// would be its power: stored scenes and the lamps of other programs' files count on it. So do those without `normalize`
+// for each square metre. Of distant lights the strength is the irradiance in watts per square metre.
+//
 // Returns how the lamp looks from afar, without intensity when it doesn't shine. For distant lights the intensity is
 // the irradiance that they bring.
 Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lamp);
