@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <zip.h>
 
 #include "AssetService.h"
 #include "SystemIds.h"
@@ -101,11 +100,11 @@ class AssetRoadTest : public WindowTest {
     user.WaitFor([&] { return std::filesystem::exists(folder / "export.zip"); });
 
     user.Choose({"Assets", "Delete Selected Materials"});
+    user.Click("Delete");
     EXPECT_THAT(GetOwnMaterials(), testing::IsEmpty());
     EXPECT_THAT(util::FindFiles(config::AppGlobals::GetUserAssetDir(), "", true), testing::IsEmpty());
 
-    ASSERT_EQ(zip_extract((folder / "export.zip").c_str(), folder.GetPath().c_str(), nullptr, nullptr), 0);
-    nfd::AnswerNextDialog(nfd::DialogKind::kOpenMultiple, {folder / ("My_floor_" + id + ".zip")});
+    nfd::AnswerNextDialog(nfd::DialogKind::kOpenMultiple, {folder / "export.zip"});
     user.Choose({"Assets", "Import Materials…"});
     user.WaitFor([&] { return !GetOwnMaterials().empty(); });
 

@@ -59,6 +59,7 @@ TEST_F(CatalogTest, ListsAllSources) {
 }
 
 TEST_F(CatalogTest, KeepsItsContentWhenTheCatalogueIsNoGood) {
+  WritePack(user_dir_, "mine");
   const struct {
     std::string body;
     int status;
@@ -80,7 +81,7 @@ TEST_F(CatalogTest, KeepsItsContentWhenTheCatalogueIsNoGood) {
 
     EXPECT_EQ(GetState().state, State::kFailed);
     EXPECT_THAT(GetState().error.value_or(""), HasSubstr(error));
-    EXPECT_EQ(GetIds().size(), 4u);
+    EXPECT_THAT(GetIds(), ElementsAre("sky", "dusk", "gold", "oak", "mine"));
   }
 
   // The product's materials are not worth the rest.
@@ -88,7 +89,28 @@ TEST_F(CatalogTest, KeepsItsContentWhenTheCatalogueIsNoGood) {
   service_.Answer("/v1/assets?type=material", R"([{"type": "material", "provider": "lumentide", "name": 1}])");
   Reload();
   EXPECT_EQ(GetState().error, std::nullopt);
-  EXPECT_THAT(GetIds(), ElementsAre("sky"));
+  EXPECT_THAT(GetIds(), ElementsAre("sky", "gold", "mine"));
+}
+
+TEST_F(CatalogTest, WaitsForASlowLine) {
+  service_.SlowDown(kCatalog);
+  Reload();
+  EXPECT_EQ(GetState().error, std::nullopt);
+}
+
+TEST_F(CatalogTest, FollowsTheDownloadSettingsAtOnce) {
+  world_.ctx().get<config::AppSettings>().poly_haven.hdri_resolution = "4k";
+  Settle();
+  EXPECT_EQ(GetAsset("sky")->GetPath(), cache_dir_ / "PolyHaven/hdris/sky/exr/4k");
+  EXPECT_EQ(service_.GetRequests(kCatalog).size(), 1u) << "the catalogue is known";
+  EXPECT_THAT(GetIds(), ElementsAre("sky", "dusk", "gold", "oak"));
+}
+
+TEST_F(CatalogTest, DecodesImagesBeforeTheWindowNeedsThem) {
+  asslib::SubmitAssetConfigureTask(world_, environment_, GetAsset("sky"));
+  const world::TaskHandle task = *world::FindTaskHandle(environment_, world::kConfigureTask);
+  while (!task.IsComplete()) std::this_thread::yield();
+  EXPECT_EQ(cache_->float_cache->Size(), 1u);
 }
 
 TEST_F(CatalogTest, PassesOverEntriesThatNameNoFolder) {
@@ -295,6 +317,39 @@ TEST_F(CatalogTest, FetchesAThumbnailOnce) {
   EXPECT_THAT(service_.GetRequests(kSkyThumbnail)[0].target, testing::EndsWith("/thumb?width=450&height=328"));
   EXPECT_THAT(ListFiles(cache_dir_ / "PolyHaven"),
               ElementsAre("hdris/sky/sky_thumb.png", "textures/oak/oak_thumb.png"));
+}
+
+TEST_F(CatalogTest, ASilentThumbnailServiceHoldsUpNothingElse) {
+  const Names ids = {"1", "2", "3", "4", "5", "6"};
+  const auto get_path = [](const std::string& id) { return "/v1/assets/polyhaven/" + id + "/thumb"; };
+  const auto is_asked_for = [&](const std::string& id) { return !service_.GetRequests(get_path(id)).empty(); };
+  for (const std::string& id : ids) {
+    service_.AddHdri({.id = id});
+    service_.Hold(get_path(id));
+  }
+  WritePack(user_dir_, "mine");
+  Reload();
+
+  for (const char* id : {"1", "2", "3", "4"}) {
+    AskForThumbnail(id);
+    RunFrame();
+  }
+  std::optional<ConfigureOutcome> outcome;
+  asslib::SubmitAssetConfigureTask(world_, material_, GetAsset("mine"),
+                                   [&](const auto& result) { outcome = result.outcome; });
+  while (!outcome) RunFrame();
+  EXPECT_EQ(outcome, ConfigureOutcome::kConfigured);
+  for (const char* id : {"1", "2"}) service_.WaitForRequest(get_path(id));
+  EXPECT_FALSE(is_asked_for("3") || is_asked_for("4"));
+
+  // The user has scrolled on: what is in sight now takes the places of the others.
+  while (!is_asked_for("5") || !is_asked_for("6")) {
+    for (const char* id : {"5", "6"}) AskForThumbnail(id);
+    RunFrame();
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_FALSE(is_asked_for("3") || is_asked_for("4"));
+  for (const std::string& id : ids) service_.Release(get_path(id));
 }
 
 TEST_F(CatalogTest, LetsAFailedThumbnailRestUntilAReload) {

@@ -223,12 +223,51 @@ TEST_F(UserLibraryTest, HostileArchivesDoNoHarmAndLeaveNothingBehind) {
 TEST_F(UserLibraryTest, NeverImportsOverAPack) {
   const std::string mine = util::ReadFile(WritePack(user_dir_, "a")).value();
   Settle();
+  const util::Path other = elsewhere_.GetPath() / "a.zip";
+  std::filesystem::rename(WritePack(elsewhere_.GetPath(), "c"), other);
 
-  Ask(asslib::ImportMaterialsRequest{{WritePack(elsewhere_.GetPath(), "a"), WritePack(elsewhere_.GetPath(), "b")}});
+  Ask(asslib::ImportMaterialsRequest{{other, WritePack(elsewhere_.GetPath(), "b")}});
 
   EXPECT_TRUE(util::ReadFile(user_dir_ / "a.zip") == mine);
   EXPECT_THAT(GetIds(), ElementsAre("a", "b"));
   EXPECT_THAT(log_.Take(), HasSubstr("Failed to copy from "));
+}
+
+TEST_F(UserLibraryTest, DeletedMaterialsStayAway) {
+  const util::Path pack = WritePack(user_dir_, "a"), copy = elsewhere_.GetPath() / "a (1).zip";
+  EXPECT_TRUE(util::Copy(pack, copy));
+  Settle();
+
+  Ask(asslib::ImportMaterialsRequest{{copy}});
+  EXPECT_THAT(ListFiles(user_dir_), ElementsAre("a.zip"));
+  EXPECT_EQ(world_.ctx().get<world::DisplayNotificationRequests>().notifications.at(0).message,
+            "Failed to import 'a (1).zip': the library has 'Pack a' already.");
+
+  // Somebody may have put it there by hand, too.
+  EXPECT_TRUE(util::Copy(pack, user_dir_ / "a (1).zip"));
+  Reload();
+  Ask(asslib::DeleteSelectedMaterialsRequest{{GetAsset("a")}});
+  Reload();
+  EXPECT_THAT(GetIds(), IsEmpty());
+  EXPECT_THAT(ListFiles(user_dir_), IsEmpty());
+}
+
+TEST_F(UserLibraryTest, ScenesKeepTheImagesOfADeletedPack) {
+  WritePack(user_dir_, "a");
+  Settle();
+  const util::Path folder = GetAsset("a")->GetPath();
+  util::WriteTextToFile(folder / "image.png", "in use");
+  Ask(asslib::DeleteSelectedMaterialsRequest{{GetAsset("a")}});
+  const util::Path other = elsewhere_.GetPath() / "a.zip";
+  std::filesystem::rename(WritePack(elsewhere_.GetPath(), "b"), other);
+
+  Ask(asslib::ImportMaterialsRequest{{other}});
+
+  EXPECT_EQ(util::ReadFile(folder / "image.png"), "in use");
+  const util::Path new_folder = GetAsset("b")->GetPath();
+  Reload();
+  EXPECT_THAT(GetIds(), ElementsAre("b"));
+  EXPECT_EQ(GetAsset("b")->GetPath(), new_folder);
 }
 
 TEST_F(UserLibraryTest, ReplacesAnUnpackedFolderAsAWholeOrNotAtAll) {
@@ -246,13 +285,16 @@ TEST_F(UserLibraryTest, KeepsTheThumbnailOfAPackThatCannotBeRead) {
   WritePack(user_dir_, "a");
   Settle();
   const util::Path file = GetAsset("a")->GetThumbnail()->GetLocalPath();
-  util::WriteTextToFile(file, "damaged");
+  for (const std::string& content : {std::string("damaged"), AssetService::EncodeImage("png", {}, 2049, 1)}) {
+    util::WriteTextToFile(file, content);
 
-  world_.CreateEntity("").Emplace<asslib::DownloadAssetThumbnailRequest>(GetAsset("a"));
-  Settle();
+    world_.CreateEntity("").Emplace<asslib::DownloadAssetThumbnailRequest>(GetAsset("a"));
+    Settle();
 
-  EXPECT_THAT(log_.Take(), HasSubstr("Failed to download thumbnail for asset 'a': Failed to load image '"));
-  EXPECT_TRUE(file.Exists());
+    EXPECT_THAT(log_.Take(), HasSubstr("Failed to download thumbnail for asset 'a': Failed to load image '"));
+    EXPECT_TRUE(file.Exists());
+    Reload();
+  }
 }
 
 TEST_F(UserLibraryTest, ExportsPacksWhole) {
@@ -265,6 +307,13 @@ TEST_F(UserLibraryTest, ExportsPacksWhole) {
     Ask(asslib::ExportMaterialsRequest{all, target});
     EXPECT_TRUE(ReadArchive(target) == packs) << target.ToString();
   }
+
+  // What was exported can be imported.
+  Ask(asslib::DeleteSelectedMaterialsRequest{all});
+  EXPECT_THAT(GetIds(), IsEmpty());
+  Ask(asslib::ImportMaterialsRequest{{elsewhere_ / "export.zip"}});
+  EXPECT_THAT(GetIds(), ElementsAre("a", "b"));
+  EXPECT_THAT(ListFiles(user_dir_), ElementsAre("a.zip", "b.zip"));
 
   EXPECT_TRUE(util::DeleteFile(user_dir_ / "b.zip"));
   Ask(asslib::ExportMaterialsRequest{all, elsewhere_ / "export.zip"});
@@ -284,7 +333,8 @@ TEST_F(UserLibraryTest, DeletesWhatLooksSelectedAfterAReload) {
 
   // This reload has seen them.
   BeginReload();
-  world_.ctx().emplace<asslib::DeleteSelectedMaterialsRequest>();
+  world_.ctx().emplace<asslib::DeleteSelectedMaterialsRequest>(
+      asslib::AssetSet(GetSelected().begin(), GetSelected().end()));
   system_.OnUpdate(world_);
   Settle();
 
@@ -311,7 +361,7 @@ TEST_F(UserLibraryTest, LosesNoFavorite) {
   EXPECT_EQ(util::ReadFile(settings_file_), "{\n  \"FavoriteIDs\": [\n    \"b\",\n    \"offline\"\n  ]\n}");
 }
 
-TEST_F(UserLibraryTest, NeitherUsesNorOverwritesDamagedSettings) {
+TEST_F(UserLibraryTest, SetsDamagedSettingsAside) {
   WritePack(user_dir_, "a");
   for (const char* text : {"", "{}"}) {
     WriteSettings(settings_file_, text);
@@ -321,8 +371,11 @@ TEST_F(UserLibraryTest, NeitherUsesNorOverwritesDamagedSettings) {
   for (const char* text : {"[]", R"({"FavoriteIDs": [1]})", R"({"FavoriteIDs": ["x")"}) {
     WriteSettings(settings_file_, text);
     Reload();
+    EXPECT_EQ(GetState().state, State::kReady) << text;
+    EXPECT_EQ(util::ReadFile(settings_file_.GetParent() / "Lumentide_asset_settings.damaged.json"), text);
+    EXPECT_THAT(world_.ctx().get<world::DisplayNotificationRequests>().notifications.back().message,
+                HasSubstr("Lumentide_asset_settings.damaged.json"));
     Ask(asslib::AddFavoriteRequest{GetAsset("a")});
-    EXPECT_THAT(GetState().error.value_or(""), HasSubstr("Lumentide_asset_settings.json")) << text;
-    EXPECT_EQ(util::ReadFile(settings_file_), text);
+    EXPECT_THAT(ReadFavorites(), ElementsAre("a"));
   }
 }

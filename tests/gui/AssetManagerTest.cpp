@@ -48,15 +48,38 @@ TEST_F(AssetManager, SelectsOnlyTheUsersMaterials) {
   user.Click("oak", "Ctrl");
   user.Click("tin");
   EXPECT_EQ(selected, (std::unordered_set{ash, teak}));
+}
 
+TEST_F(AssetManager, AsksBeforeItDeletesWhatIsShown) {
+  const auto deleted = [&] { return world.ctx().find<asslib::DeleteSelectedMaterialsRequest>(); };
+  user.Click("ash");
+  user.Click("teak", "Ctrl");
   user.RightClick("ash");
   user.Click("Delete 2 Materials");
-  EXPECT_TRUE(world.ctx().contains<asslib::DeleteSelectedMaterialsRequest>());
+  EXPECT_TRUE(user.Sees("Ash") && user.Sees("Teak"));
+  user.Click("Cancel");
+  EXPECT_FALSE(deleted());
+
+  // A filter hides teak.
+  user.Click("Wood ##1");
+  user.RightClick("ash");
+  user.Click("Delete Material");
+  user.Click("Delete");
+  ASSERT_TRUE(deleted());
+  EXPECT_EQ(deleted()->assets, asslib::AssetSet{ash});
 }
 
 TEST_F(AssetManager, TellsWhereAnAssetIsFrom) {
   EXPECT_EQ(user.ReadTooltip("oak"), "Oak 100%s Source: My Library Creator: Ada");
   EXPECT_EQ(user.ReadTooltip("ash"), "Ash Source: My Library Creators: - Ada - Bo");
+}
+
+TEST_F(AssetManager, TakesAnAssetWithoutAThumbnailLikeAnyOther) {
+  world.ctx().get<thumbnails::ImTextureCache>().Erase("oak");
+  DrawFrame();
+  EXPECT_EQ(user.ReadTooltip("Oak 100%s"), "Oak 100%s Source: My Library Creator: Ada");
+  user.Click("Oak 100%s");
+  EXPECT_TRUE(world.ctx().emplace<asslib::MaterialSelection>().assets.contains(oak));
 }
 
 TEST_F(AssetManager, StarsMakeFavourites) {
@@ -98,8 +121,14 @@ TEST_F(AssetManager, OffersToTryAgain) {
   library.state = asslib::AssetLibraryLoadState::kLoading;
   EXPECT_TRUE(user.Sees("Loading Assets..."));
   library.state = asslib::AssetLibraryLoadState::kFailed;
+  EXPECT_EQ(GetShown(), "ash oak teak tin ") << "what there is";
   user.Click("Retry");
   EXPECT_TRUE(world.ctx().contains<asslib::ReloadAssetLibraryRequest>());
+
+  world.ctx().get<asslib::AssetLibrary>() = {};
+  EXPECT_TRUE(user.Sees("Failed to load assets"));
+  library.state = asslib::AssetLibraryLoadState::kEmpty;
+  EXPECT_TRUE(user.Sees("Save a material of the scene, or import a material pack."));
 }
 
 }  // namespace

@@ -93,4 +93,23 @@ TEST_F(Textures, MakeIconsAsWhiteShapesOfTheAskedSize) {
   EXPECT_TRUE(color.x == color.y && color.y == color.z);
 }
 
+TEST_F(Textures, MakeRoomForNewOnesWhenTheyCanBeMadeAgain) {
+  constexpr std::uint64_t kSide = 2048, kStride = 4 * kSide;
+  const imaging::ImageLoader::LoadedImage large = {
+      .format = PixelFormat(Channels::kRGBA, PixelFormat::ChannelDepth::kByte),
+      .size_in_bytes = kStride * kSide,
+      .size = {kSide, kSide},
+      .stride = kStride,
+      .pixels = std::make_shared<std::vector<std::uint8_t>>(kStride * kSide)};
+  for (const char* name : {"a", "b", "c"}) GetCache().AddReplaceable(name, large);
+  for (int frame = 0; frame < 2; ++frame) DrawFrame();
+  GetCache().GetImage("a");
+
+  GetCache().AddReplaceable("d", large);
+
+  std::string left;
+  for (const char* name : {"a", "b", "c", "d"}) left += GetCache().GetImage(name) ? name : "";
+  EXPECT_EQ(left, "acd");
+}
+
 }  // namespace

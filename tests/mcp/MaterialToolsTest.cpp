@@ -228,6 +228,8 @@ TEST_F(AssetTools, FindByAllWords) {
   ExpectRefusals("find_hdris", {{"{}", "The asset library is still loading"}});
   Context<asslib::AssetLibraryRuntimeState>() = {.state = asslib::AssetLibraryLoadState::kFailed,
                                                  .error = "No network"};
+  EXPECT_THAT(Ask("find_materials")["note"].dump(), testing::HasSubstr("No network"));
+  Context<asslib::AssetLibrary>() = {};
   ExpectRefusals("find_hdris", {{"{}", "The asset library failed to load, maybe the computer is offline: No network"}});
 }
 

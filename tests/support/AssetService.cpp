@@ -1,6 +1,9 @@
 #include "AssetService.h"
 
+#include <algorithm>
+#include <chrono>
 #include <cstdlib>
+#include <thread>
 
 #include "LocalServer.h"
 #include "TemporaryFolder.h"
@@ -32,9 +35,15 @@ AssetService::AssetService() : server_(std::make_unique<LocalServer>()), url_(se
   (*server_)->Get(".*", [this](const httplib::Request& request, httplib::Response& response) {
     Request record = {request.target, {}};
     for (const auto& [name, value] : request.headers) record.headers[util::ToLowerCase(name)] = value;
-    const Page page = Serve(request.target == kMaterialCatalog ? request.target : request.path, record);
+    const std::string path = request.target == kMaterialCatalog ? request.target : request.path;
+    const Page page = Serve(path, record);
     response.status = page.status;
-    response.set_content(page.body, "application/octet-stream");
+    if (!IsSlow(path)) return response.set_content(page.body, "application/octet-stream");
+    const auto send_piece = [body = page.body](std::size_t offset, std::size_t left, httplib::DataSink& sink) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      return sink.write(body.data() + offset, std::min(left, body.size() / 30 + 1));
+    };
+    response.set_content_provider(page.body.size(), "application/octet-stream", send_piece);
   });
   setenv("LUMENTIDE_SERVICE_URL", url_.c_str(), 1);
   setenv("LUMENTIDE_SERVICE_KEY", kKey, 1);
@@ -72,6 +81,16 @@ void AssetService::AddMaterial(const Entry& entry, const std::filesystem::path& 
 void AssetService::Answer(const std::string& path, std::string body, int status) {
   const std::lock_guard lock(mutex_);
   pages_[path] = {std::move(body), status};
+}
+
+void AssetService::SlowDown(const std::string& path) {
+  const std::lock_guard lock(mutex_);
+  slow_.insert(path);
+}
+
+bool AssetService::IsSlow(const std::string& path) const {
+  const std::lock_guard lock(mutex_);
+  return slow_.contains(path);
 }
 
 void AssetService::Hold(const std::string& path) {

@@ -49,6 +49,8 @@ class AssetService {
 
   // Lies, or tells something else from now on.
   void Answer(const std::string& path, std::string body, int status = 200);
+  // Answers to the path take three seconds from now on, in which something comes all the time.
+  void SlowDown(const std::string& path);
   // Answers to the path don't end until it is released.
   void Hold(const std::string& path);
   void Release(const std::string& path);
@@ -71,11 +73,12 @@ class AssetService {
   void List(const std::string& catalog, const Entry& entry, nlohmann::json members);
   nlohmann::json AddFile(const std::string& path, const std::string& content);
   Page Serve(const std::string& path, Request request);
+  bool IsSlow(const std::string& path) const;
 
   mutable std::mutex mutex_;  // guards all below but the server
   mutable std::condition_variable changed_;
   std::map<std::string, Page> pages_;
-  std::set<std::string> held_;
+  std::set<std::string> held_, slow_;
   std::map<std::string, std::vector<Request>> requests_;
   bool is_gone_ = false;
 

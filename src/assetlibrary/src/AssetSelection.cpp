@@ -52,14 +52,18 @@ void UpdateMaterialSelection(MaterialSelection& selection, const std::vector<Ass
   }
 }
 
-std::size_t DeleteSelectedMaterials(AssetLibrary& library, MaterialSelection& selection) {
-  return std::erase_if(selection.assets, [&](const AssetPtr& asset) {
-    if (!IsSelectableMaterial(*asset)) return false;
+std::set<std::string> DeleteMaterials(AssetLibrary& library, MaterialSelection& selection, const AssetSet& materials) {
+  std::set<std::string> ids;
+  for (const AssetPtr& asset : materials) {
+    if (!IsSelectableMaterial(*asset)) continue;
     library.index.RemoveAsset(asset);
     library.favorites.RemoveFavorite(asset);
     if (const auto* pack = dynamic_cast<const MaterialPackAsset*>(asset.get())) pack->DeleteFromDisk();
-    return true;
-  });
+    ids.insert(asset->GetId());
+  }
+  // A reload may have made new objects of them since.
+  std::erase_if(selection.assets, [&](const AssetPtr& asset) { return ids.contains(asset->GetId()); });
+  return ids;
 }
 
 }  // namespace asslib

@@ -42,7 +42,10 @@ void SubmitAssetConfigureTask(world::World& world, world::Entity entity, const A
 
   world::TaskSpec spec;
   spec.name = fmt::format("Configure asset '{}'", asset->GetName());
-  spec.cancellable_work = [asset](std::stop_token stop) { asset->ResolveFiles(stop); };
+  spec.cancellable_work = [asset, image_cache = world::GetImageCache(world)](std::stop_token stop) {
+    asset->ResolveFiles(stop);
+    if (!stop.stop_requested()) asset->LoadImages(image_cache);
+  };
   spec.on_success = [&world, id, asset, task, on_done] { on_done({Configure(world, id, *asset, *task), {}}); };
   spec.on_failure = [&world, id, asset, task, on_done](std::string error) {
     spdlog::error("Failed to download asset '{}': {}", asset->GetName(), error);

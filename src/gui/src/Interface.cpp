@@ -120,7 +120,7 @@ double Interface::TickClock() {
 }
 
 void Interface::BeginFrame(world::World& world) {
-  textures_.ReleaseRetiredTextures();
+  textures_.BeginFrame();
   if (window_) glfwPollEvents();
 
   size_ = GetFramebufferSize();

@@ -23,7 +23,8 @@ using LoadedImage = ImageLoader::LoadedImage;
 struct ReadOptions {
   bool force_float = false;
   bool expand_to_rgba = false;
-  bool header_only = false;  // leaves the pixels out
+  bool header_only = false;              // leaves the pixels out
+  std::optional<int> largest_side = {};  // in pixels; larger images are refused
 };
 
 LoadedImage Failure(std::string error) {
@@ -132,6 +133,10 @@ LoadedImage Read(OIIO::ImageInput& input, const Source& source, ReadOptions opti
   if (spec.width < 1 || spec.height < 1) {
     return Failure(fmt::format("Image '{}' reported invalid dimensions ({}x{})", source.name, spec.width, spec.height));
   }
+  if (options.largest_side && std::max(spec.width, spec.height) > *options.largest_side) {
+    return Failure(fmt::format("Image '{}' has more than {} pixels a side ({}x{})", source.name, *options.largest_side,
+                               spec.width, spec.height));
+  }
   // The library would write all layers of a volume, one behind the other.
   if (spec.depth > 1) return Failure(fmt::format("Image '{}' is a volume of {} layers", source.name, spec.depth));
   if (spec.nchannels < 1) return Failure(fmt::format("Image '{}' does not contain any channels", source.name));
@@ -219,7 +224,9 @@ bool ImageLoader::IsHdr(const util::Path& path) {
   return extension == ".hdr" || extension == ".pic" || extension == ".pfm" || extension == ".rgbe";
 }
 
-LoadedImage ImageLoader::LoadLdrFromDisk(const util::Path& path) const { return LoadFromDisk(path, {}); }
+LoadedImage ImageLoader::LoadLdrFromDisk(const util::Path& path, std::optional<int> largest_side) const {
+  return LoadFromDisk(path, {.largest_side = largest_side});
+}
 
 LoadedImage ImageLoader::LoadHdrFromDisk(const util::Path& path) const {
   spdlog::info("Loading HDR image from disk: {}", path);

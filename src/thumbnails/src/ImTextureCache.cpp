@@ -35,7 +35,17 @@ ByteImage MakeWhite(const ByteImage& image) {
 ImTextureCache::TexturePtr ImTextureCache::AddFromLoadedImage(const std::string& name,
                                                               const imaging::ImageLoader::LoadedImage& image) {
   TexturePtr texture = LoadImGuiTexture(image);
-  if (texture) KeepUntilDrawn(std::exchange(textures_[name], texture));
+  if (texture) KeepUntilDrawn(std::exchange(pictures_[name], {texture}).texture);
+  return texture;
+}
+
+ImTextureCache::TexturePtr ImTextureCache::AddReplaceable(const std::string& name,
+                                                          const imaging::ImageLoader::LoadedImage& image) {
+  TexturePtr texture = AddFromLoadedImage(name, image);
+  if (texture) {
+    pictures_[name] = {texture, true, frame_};
+    DropReplaceable();
+  }
   return texture;
 }
 
@@ -61,8 +71,10 @@ ImTextureCache::TexturePtr ImTextureCache::AddFromDisk(const std::string& name, 
 }
 
 ImTextureCache::TexturePtr ImTextureCache::GetImage(const std::string& name) const {
-  const auto found = textures_.find(name);
-  return found == textures_.end() ? nullptr : found->second;
+  const auto found = pictures_.find(name);
+  if (found == pictures_.end()) return nullptr;
+  found->second.last_frame = frame_;
+  return found->second.texture;
 }
 
 ImTextureCache::TexturePtr ImTextureCache::GetResource(const std::string& resource_path) {
@@ -88,18 +100,43 @@ ImTextureCache::TexturePtr ImTextureCache::GetIcon(const std::string& resource_p
 }
 
 void ImTextureCache::ForEach(const std::function<void(const std::string&, const TexturePtr&)>& visit) const {
-  for (const auto& [name, texture] : textures_) visit(name, texture);
+  for (const auto& [name, picture] : pictures_) visit(name, picture.texture);
 }
 
 void ImTextureCache::Erase(const std::string& name) {
-  const auto found = textures_.find(name);
-  if (found == textures_.end()) return;
-  KeepUntilDrawn(std::move(found->second));
-  textures_.erase(found);
+  const auto found = pictures_.find(name);
+  if (found == pictures_.end()) return;
+  KeepUntilDrawn(std::move(found->second.texture));
+  pictures_.erase(found);
 }
 
 void ImTextureCache::KeepUntilDrawn(TexturePtr texture) {
   if (texture) retired_.push_back(std::move(texture));
+}
+
+void ImTextureCache::BeginFrame() {
+  retired_.clear();
+  ++frame_;
+}
+
+void ImTextureCache::DropReplaceable() {
+  constexpr std::size_t kMostPixels = 16'000'000;  // 64 MB
+  std::size_t pixels = 0;
+  std::vector<std::pair<std::uint64_t, std::string>> by_age;
+  for (const auto& [name, picture] : pictures_) {
+    if (!picture.is_replaceable) continue;
+    const auto [width, height] = picture.texture->GetSize();
+    pixels += static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+    // What the last frame showed stays, however much it is.
+    if (picture.last_frame + 1 < frame_) by_age.emplace_back(picture.last_frame, name);
+  }
+  std::ranges::sort(by_age);
+  for (const auto& [frame, name] : by_age) {
+    if (pixels <= kMostPixels) break;
+    const auto [width, height] = pictures_.at(name).texture->GetSize();
+    pixels -= static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+    Erase(name);
+  }
 }
 
 }  // namespace thumbnails

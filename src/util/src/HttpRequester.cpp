@@ -11,13 +11,21 @@ namespace util {
 
 namespace {
 
-HttpResult FetchText(const std::string& url, const HttpRequester::Headers& headers, std::chrono::milliseconds timeout,
-                     std::stop_token stop, std::string& text) {
+TransferOptions ToTransferOptions(const HttpDownloadOptions& options, std::stop_token stop) {
+  return {.timeout = std::nullopt,
+          .connect_timeout = options.connect_timeout,
+          .low_speed_limit = options.low_speed_limit,
+          .low_speed_time = options.low_speed_time,
+          .stop = std::move(stop)};
+}
+
+HttpResult FetchText(const std::string& url, const HttpRequester::Headers& headers, const TransferOptions& options,
+                     std::string& text) {
   const auto sink = [&](const char* data, std::size_t size) {
     text.append(data, size);
     return true;
   };
-  return Transfer({url, headers, std::nullopt}, sink, {.timeout = timeout, .stop = stop});
+  return Transfer({url, headers, std::nullopt}, sink, options);
 }
 
 constexpr std::string_view kHidden = "(hidden)";
@@ -33,6 +41,23 @@ std::string Hide(const std::string& secret, std::string text) {
 // The library's texts name the server.
 std::string DescribeError(const std::string& url, const HttpResult& result) {
   return Hide(SplitUrl(url).server, result.error);
+}
+
+std::optional<std::string> Get(const std::string& url, const HttpRequester::Headers& headers,
+                               const TransferOptions& options) {
+  if (!IsHttpUrl(url)) {
+    spdlog::error("Invalid URL for GET request: {}", GetUrlPath(url));
+    return std::nullopt;
+  }
+  std::string text;
+  const HttpResult result = FetchText(url, headers, options, text);
+  if (result.IsSuccess()) return text;
+  if (result.error.empty()) {
+    spdlog::error("GET request to {} returned HTTP {}", GetUrlPath(url), result.status_code);
+  } else {
+    spdlog::error("Failed to make GET request to {}: '{}'", GetUrlPath(url), DescribeError(url, result));
+  }
+  return std::nullopt;
 }
 
 }  // namespace
@@ -57,19 +82,13 @@ bool HttpRequester::MakePostRequest(const std::string& url, const Headers& heade
 std::optional<std::string> HttpRequester::MakeGetRequest(const std::string& url, const Headers& headers,
                                                          std::chrono::milliseconds timeout,
                                                          std::stop_token stop) const {
-  if (!IsHttpUrl(url)) {
-    spdlog::error("Invalid URL for GET request: {}", GetUrlPath(url));
-    return std::nullopt;
-  }
-  std::string text;
-  const HttpResult result = FetchText(url, headers, timeout, stop, text);
-  if (result.IsSuccess()) return text;
-  if (result.error.empty()) {
-    spdlog::error("GET request to {} returned HTTP {}", GetUrlPath(url), result.status_code);
-  } else {
-    spdlog::error("Failed to make GET request to {}: '{}'", GetUrlPath(url), DescribeError(url, result));
-  }
-  return std::nullopt;
+  return Get(url, headers, {.timeout = timeout, .stop = std::move(stop)});
+}
+
+std::optional<std::string> HttpRequester::MakeGetRequest(const std::string& url, const Headers& headers,
+                                                         const HttpDownloadOptions& options,
+                                                         std::stop_token stop) const {
+  return Get(url, headers, ToTransferOptions(options, std::move(stop)));
 }
 
 std::optional<std::string> HttpRequester::MakeDownloadRequest(const std::string& url, const Headers& headers,
@@ -79,7 +98,7 @@ std::optional<std::string> HttpRequester::MakeDownloadRequest(const std::string&
     return std::nullopt;
   }
   std::string text;
-  const HttpResult result = FetchText(url, headers, timeout, {}, text);
+  const HttpResult result = FetchText(url, headers, {.timeout = timeout}, text);
   if (result.IsSuccess()) return text;
   if (result.error.empty()) {
     spdlog::error("Download request to {} returned HTTP {}", GetUrlPath(url), result.status_code);
@@ -104,12 +123,7 @@ bool HttpRequester::DownloadToFile(const std::string& url, const Headers& header
   const auto sink = [&](const char* data, std::size_t size) {
     return stream.write(data, static_cast<std::streamsize>(size)).good();
   };
-  const HttpResult result = Transfer({url, headers, std::nullopt}, sink,
-                                     {.timeout = std::nullopt,
-                                      .connect_timeout = options.connect_timeout,
-                                      .low_speed_limit = options.low_speed_limit,
-                                      .low_speed_time = options.low_speed_time,
-                                      .stop = stop});
+  const HttpResult result = Transfer({url, headers, std::nullopt}, sink, ToTransferOptions(options, std::move(stop)));
   stream.close();
   if (!result.error.empty()) {
     spdlog::error("Failed to download from {} to {}: '{}'", GetUrlPath(url), target, DescribeError(url, result));

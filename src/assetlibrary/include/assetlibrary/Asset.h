@@ -28,8 +28,9 @@ struct AssetInfo {
   std::set<std::string> tags;
 };
 
-// Something ready-made for the scene: an environment or a material. Shared between threads; it is applied in two steps,
-// which SubmitAssetConfigureTask takes: ResolveFiles on a worker, then Configure on the main thread.
+// Something ready-made for the scene: an environment or a material. Shared between threads; it is applied in three
+// steps, which SubmitAssetConfigureTask takes: ResolveFiles and LoadImages on a worker, then Configure on the main
+// thread.
 class Asset {
  public:
   virtual ~Asset() = default;
@@ -51,6 +52,8 @@ class Asset {
   virtual FilePtr GetThumbnail() const = 0;
   // What Configure needs on the disk. May ask the web service, and throws when that fails.
   virtual FileList GetFilesToResolve(std::stop_token stop) const = 0;
+  // Reads its images into the cache. Configure does without, but large ones would stop the window there for seconds.
+  virtual void LoadImages(const std::shared_ptr<imaging::AggregateImageCache>&) const {}
   // Makes an environment or a material look like it. False, with a line in the log, when it can't be loaded.
   virtual bool Configure(world::World& world, world::Entity entity,
                          const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const = 0;

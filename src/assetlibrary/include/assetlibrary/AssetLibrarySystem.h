@@ -1,10 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <nlohmann/json_fwd.hpp>
+#include <string>
 #include <vector>
 
 #include "assetlibrary/AssetLibrary.h"
 #include "assetlibrary/AssetSelection.h"
+#include "config/PolyHaven.h"
 #include "world/systems/ISystem.h"
 
 namespace asslib {
@@ -32,15 +35,25 @@ class AssetLibrarySystem final : public ISystem {
 
   void Reload(world::World& world);
   void Publish(Listing listing);
+  void FollowSettings(const config::PolyHavenSettings& settings);
+  // Fills the library from the catalogues and these.
+  void ListAssets(const std::vector<AssetPtr>& user_packs);
+  void NoteFailure(const std::string& error);
   void ReloadIfAsked(world::World& world);
 
   void Import(world::World& world, const std::vector<util::Path>& paths);
   void AddImportedPack(const AssetPtr& pack);
-  void DeleteSelected();
+  void Delete(const AssetSet& materials);
   void NoteChangedPacks();
 
   void FavoriteSelected();
   void SetFavorite(const AssetPtr& asset, bool is_favorite);
+
+  // As they were last read. A service that can't be reached leaves them.
+  std::shared_ptr<const nlohmann::json> poly_haven_catalog_;
+  std::vector<AssetPtr> lumentide_materials_;
+  std::vector<AssetPtr> poly_haven_assets_;
+  config::PolyHavenSettings poly_haven_settings_;  // those are made for them
 
   AssetLibrary library_;
   AssetLibraryRuntimeState state_;

@@ -16,8 +16,12 @@ struct DownloadAssetThumbnailRequest {
   AssetPtr asset;
 };
 
-// These two mean the MaterialSelection.
-struct DeleteSelectedMaterialsRequest {};
+// Those of the user's own materials that the user has agreed to lose.
+struct DeleteSelectedMaterialsRequest {
+  AssetSet assets;
+};
+
+// Means the MaterialSelection.
 struct FavoriteSelectedMaterialsRequest {};
 
 // Copies material packs into the user's library.

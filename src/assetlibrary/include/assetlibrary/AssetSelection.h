@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -46,7 +47,7 @@ bool IsSelectableMaterial(const Asset& asset);
 void UpdateMaterialSelection(MaterialSelection& selection, const std::vector<AssetPtr>& shown, std::size_t clicked,
                              MaterialSelectMode mode);
 
-// Takes them out of the library and deletes their packs. Returns how many they were.
-std::size_t DeleteSelectedMaterials(AssetLibrary& library, MaterialSelection& selection);
+// Takes the user's own of them out of the library and the selection and deletes their packs. Returns their ids.
+std::set<std::string> DeleteMaterials(AssetLibrary& library, MaterialSelection& selection, const AssetSet& materials);
 
 }  // namespace asslib

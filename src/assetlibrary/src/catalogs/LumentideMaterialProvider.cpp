@@ -28,14 +28,20 @@ class LumentideMaterialAsset final : public Asset {
   FilePtr GetThumbnail() const override { return thumbnail_; }
   FileList GetFilesToResolve(std::stop_token) const override { return {pack_}; }
 
+  void LoadImages(const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const override {
+    if (const auto pack = Open()) pack->LoadImages(image_cache);
+  }
+
   bool Configure(world::World& world, world::Entity entity,
                  const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const override {
-    const auto pack = MaterialPackAsset::Open(pack_->GetLocalPath(), GetPath());
+    const auto pack = Open();
     if (!pack) spdlog::error("Failed to open the material pack of '{}': {}", GetName(), pack_->GetLocalPath());
     return pack && pack->Configure(world, entity, image_cache);
   }
 
  private:
+  MaterialPackAsset::Ptr Open() const { return MaterialPackAsset::Open(pack_->GetLocalPath(), GetPath()); }
+
   FilePtr MakeDownload(std::string_view part, const char* file, const std::optional<std::string>& md5) const {
     return std::make_shared<DownloadableFile>(MakeAssetUrl(kProvider, GetId(), part), GetPath() / file, md5,
                                               GetAuthHeaders());
@@ -62,12 +68,12 @@ std::vector<AssetPtr> ReadCatalog(const nlohmann::json& catalog, const util::Pat
 
 }  // namespace
 
-std::vector<AssetPtr> ListLumentideMaterials(const util::Path& folder, std::stop_token stop) {
+std::optional<std::vector<AssetPtr>> ListLumentideMaterials(const util::Path& folder, std::stop_token stop) {
   try {
     return ReadCatalog(FetchData(MakeCatalogUrl() + "?type=material", stop), folder);
   } catch (const std::exception& error) {
     spdlog::warn("Failed to list the Lumentide materials: {}", error.what());
-    return {};
+    return std::nullopt;
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <stop_token>
 #include <vector>
 
@@ -8,7 +9,7 @@
 namespace asslib {
 
 // The product's own materials: packs that are downloaded into `folder` when they are first used. Asks the web service;
-// when that fails there are none, and the log says why.
-std::vector<AssetPtr> ListLumentideMaterials(const util::Path& folder, std::stop_token stop);
+// when that fails there is nothing, and the log says why.
+std::optional<std::vector<AssetPtr>> ListLumentideMaterials(const util::Path& folder, std::stop_token stop);
 
 }  // namespace asslib

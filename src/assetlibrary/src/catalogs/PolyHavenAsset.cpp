@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "catalogs/WebService.h"
+#include "imaging/ImageLoader.h"
 #include "logging/Check.h"
 #include "util/JsonNumber.h"
 
@@ -50,6 +51,12 @@ FileList PolyHavenAsset::GetFilesToResolve(std::stop_token stop) const {
   const std::lock_guard lock(files_mutex_);
   if (files_.empty()) files_ = ChooseFiles(FetchData(MakeAssetUrl(provider_, GetId(), "files"), stop));
   return files_;
+}
+
+void PolyHavenAsset::LoadImages(const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const {
+  for (const FilePtr& file : GetFilesToResolve({})) {
+    imaging::ImageLoader(image_cache).LoadFromCacheOrDisk(file->GetLocalPath());
+  }
 }
 
 FilePtr PolyHavenAsset::ChooseFormat(const nlohmann::json& map, std::string_view suffix) const {

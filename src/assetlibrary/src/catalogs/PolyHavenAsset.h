@@ -27,6 +27,7 @@ class PolyHavenAsset : public Asset {
   FilePtr GetThumbnail() const override { return thumbnail_; }
   // Asks the service until it has once succeeded.
   FileList GetFilesToResolve(std::stop_token stop) const override;
+  void LoadImages(const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const override;
 
  protected:
   // The files that are needed of those in the service's list; at least one, or an exception.

@@ -6,6 +6,7 @@
 #include "catalogs/PolyHavenHdri.h"
 #include "catalogs/PolyHavenTexture.h"
 #include "catalogs/WebService.h"
+#include "config/AppGlobals.h"
 #include "util/JsonNumber.h"
 
 namespace asslib {
@@ -53,11 +54,10 @@ std::optional<PolyHavenAssetInfo> ReadEntry(const nlohmann::json& entry) {
 
 }  // namespace
 
-std::vector<AssetPtr> ListPolyHavenAssets(const config::PolyHavenSettings& settings, const util::Path& folder,
-                                          std::stop_token stop) {
-  const nlohmann::json catalog = FetchData(MakeCatalogUrl(), stop);
+std::vector<AssetPtr> MakePolyHavenAssets(const nlohmann::json& catalog, const config::PolyHavenSettings& settings) {
   if (!catalog.is_array()) return {};
 
+  const util::Path folder = config::AppGlobals::GetAssetCacheDir() / "PolyHaven";
   std::vector<AssetPtr> assets;
   for (const nlohmann::json& entry : catalog) {
     const std::optional<PolyHavenAssetInfo> info = ReadEntry(entry);

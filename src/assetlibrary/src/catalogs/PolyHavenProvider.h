@@ -1,6 +1,6 @@
 #pragma once
 
-#include <stop_token>
+#include <nlohmann/json_fwd.hpp>
 #include <vector>
 
 #include "assetlibrary/Asset.h"
@@ -8,9 +8,8 @@
 
 namespace asslib {
 
-// The HDRIs and textures of the Poly Haven catalogue, whose files will lie below `folder`. Asks the web service, and
-// throws when that fails or an entry has a value of the wrong type.
-std::vector<AssetPtr> ListPolyHavenAssets(const config::PolyHavenSettings& settings, const util::Path& folder,
-                                          std::stop_token stop);
+// The HDRIs and textures of the Poly Haven catalogue, in the formats of the settings. Throws when an entry has a value
+// of the wrong type.
+std::vector<AssetPtr> MakePolyHavenAssets(const nlohmann::json& catalog, const config::PolyHavenSettings& settings);
 
 }  // namespace asslib

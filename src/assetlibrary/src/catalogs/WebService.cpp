@@ -14,7 +14,9 @@ namespace asslib {
 
 namespace {
 
-constexpr std::chrono::milliseconds kQueryTimeOut{2000};
+// For silence only: on a slow line, a catalogue of a megabyte takes many seconds.
+constexpr util::HttpDownloadOptions kQueryOptions = {
+    .connect_timeout = std::chrono::seconds(2), .low_speed_limit = 1, .low_speed_time = std::chrono::seconds(2)};
 
 // Lets the service tell the requests of one run from those of another.
 const std::string& GetSessionId() {
@@ -48,7 +50,7 @@ std::map<std::string, std::string> GetAuthHeaders() {
 nlohmann::json FetchData(const std::string& url, std::stop_token stop) {
   auto headers = GetAuthHeaders();
   headers["User-Agent"] = "Lumentide/" + config::AppGlobals::GetVersionNumber().ToString();
-  const auto body = util::HttpRequester().MakeGetRequest(url, headers, kQueryTimeOut, stop);
+  const auto body = util::HttpRequester().MakeGetRequest(url, headers, kQueryOptions, stop);
 
   const std::string shown_url = util::GetUrlPath(url);
   if (!body) throw AssetResolutionException("Failed to query URL '" + shown_url + "': HTTP request failed");

@@ -21,7 +21,8 @@ std::string MakeAssetUrl(std::string_view provider, std::string_view id, std::st
 // For the service alone: they hold its key.
 std::map<std::string, std::string> GetAuthHeaders();
 
-// Blocks for two seconds at most. Throws an AssetResolutionException when no JSON comes.
+// Blocks until the answer is there, or nothing has come for two seconds. Throws an AssetResolutionException when it is
+// no JSON.
 nlohmann::json FetchData(const std::string& url, std::stop_token stop);
 
 // What all catalogues tell of an asset. Throws the library's type error for an id or a name that is no text.

@@ -12,6 +12,7 @@
 
 #include "PlainName.h"
 #include "ScratchPath.h"
+#include "imaging/ImageLoader.h"
 #include "materialpack/PackFormat.h"
 #include "util/Files.h"
 #include "world/CopyEntity.h"
@@ -152,6 +153,12 @@ MaterialPackAsset::Ptr MaterialPackAsset::Open(const util::Path& archive, const 
   }
   spdlog::debug("Loading material pack from zip {}", archive);
   return CreateFromZip(archive, unpack_root);
+}
+
+void MaterialPackAsset::LoadImages(const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const {
+  for (const util::Path& image : util::FindFiles(GetPath() / kPackImageFolder, "", false)) {
+    imaging::ImageLoader(image_cache).LoadFromCacheOrDisk(image);
+  }
 }
 
 bool MaterialPackAsset::Configure(world::World& world, world::Entity entity,

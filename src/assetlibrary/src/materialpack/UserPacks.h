@@ -1,6 +1,8 @@
 #pragma once
 
+#include <set>
 #include <stop_token>
+#include <string>
 #include <vector>
 
 #include "assetlibrary/materialpack/MaterialPackAsset.h"
@@ -15,8 +17,16 @@ util::Path CreateUnpackRoot();
 // A pack that can't be read is logged and passed over.
 std::vector<AssetPtr> ListUserPacks(std::stop_token stop);
 
-// Copies a pack into the library. Null, with a line in the log and the library as it was, when one of its name is there
-// already or it is no pack.
-MaterialPackAsset::Ptr ImportUserPack(const util::Path& source);
+struct ImportedPacks {
+  std::vector<MaterialPackAsset::Ptr> packs;
+  std::vector<std::string> errors;  // for the user
+};
+
+// Copies packs into the library, and those out of archives that were exported with several. The library stays without
+// what is no pack, what it has already, and what has the file name of another one.
+ImportedPacks ImportUserPacks(const std::vector<util::Path>& sources);
+
+// Deletes all archives of these packs: the user's folder may hold copies, of which only one is listed.
+void DeleteUserPacks(const std::set<std::string>& ids);
 
 }  // namespace asslib

@@ -2,6 +2,7 @@
 
 #include <spdlog/spdlog.h>
 
+#include <nlohmann/json.hpp>
 #include <optional>
 #include <set>
 #include <utility>
@@ -26,21 +27,6 @@ namespace {
 
 using LoadState = AssetLibraryLoadState;
 
-// On a worker thread. All or nothing: what a source throws ends it.
-AssetIndex ListAssets(const config::PolyHavenSettings& settings, std::stop_token stop) {
-  AssetIndex index;
-  const auto add = [&](const std::vector<AssetPtr>& assets) {
-    for (const AssetPtr& asset : assets) index.AddAsset(asset);
-  };
-  if (HasWebService()) {
-    const util::Path cache = config::AppGlobals::GetAssetCacheDir();
-    add(ListPolyHavenAssets(settings, cache / "PolyHaven", stop));
-    add(ListLumentideMaterials(cache / "Lumentide", stop));
-  }
-  add(ListUserPacks(stop));
-  return index;
-}
-
 LoadState GetLoadedState(const AssetIndex& index) {
   return index.GetAssetCount() > 0 ? LoadState::kReady : LoadState::kEmpty;
 }
@@ -63,8 +49,37 @@ void Export(world::World& world, const ExportMaterialsRequest& request) {
 }  // namespace
 
 struct AssetLibrarySystem::Listing {
-  AssetIndex index;
-  std::optional<std::set<std::string>> favorite_ids;
+  config::PolyHavenSettings settings;
+  std::shared_ptr<const nlohmann::json> poly_haven_catalog;  // null when it couldn't be read
+  std::vector<AssetPtr> poly_haven_assets;
+  std::optional<std::vector<AssetPtr>> lumentide_materials;  // nothing when they couldn't be read
+  std::vector<AssetPtr> user_packs;
+  std::optional<std::string> error;  // of the web service
+  StoredFavorites favorites;
+
+  // On a worker thread. What lies on the disk is listed whatever the service does.
+  void Read(std::stop_token stop) {
+    try {
+      favorites = ReadFavoriteIds();
+    } catch (const std::exception& exception) {
+      favorites.error = exception.what();
+    }
+    user_packs = ListUserPacks(stop);
+
+    if (!HasWebService()) {
+      poly_haven_catalog = std::make_shared<const nlohmann::json>();
+      lumentide_materials.emplace();
+      return;
+    }
+    try {
+      const auto catalog = std::make_shared<const nlohmann::json>(FetchData(MakeCatalogUrl(), stop));
+      poly_haven_assets = MakePolyHavenAssets(*catalog, settings);
+      poly_haven_catalog = catalog;
+      lumentide_materials = ListLumentideMaterials(config::AppGlobals::GetAssetCacheDir() / "Lumentide", stop);
+    } catch (const std::exception& exception) {
+      error = exception.what();
+    }
+  }
 };
 
 AssetLibrarySystem::AssetLibrarySystem(bool loads_at_start)
@@ -83,14 +98,16 @@ void AssetLibrarySystem::OnInit(world::World& world) {
 }
 
 void AssetLibrarySystem::OnUpdate(world::World& world) {
+  FollowSettings(world.ctx().get<config::AppSettings>().poly_haven);
   if (world::TakeRequest<ReloadAssetLibraryRequest>(world)) Reload(world);
 
   for (const auto& [id, request] : world.view<DownloadAssetThumbnailRequest>().each()) {
-    thumbnails_->Request(world, *request.asset);
+    thumbnails_->Request(request.asset);
     world.DeleteEntity(world.GetEntity(id));
   }
+  thumbnails_->Start(world);
 
-  if (world::TakeRequest<DeleteSelectedMaterialsRequest>(world)) DeleteSelected();
+  if (const auto request = world::TakeRequest<DeleteSelectedMaterialsRequest>(world)) Delete(request->assets);
   if (world::TakeRequest<FavoriteSelectedMaterialsRequest>(world)) FavoriteSelected();
   if (const auto request = world::TakeRequest<ImportMaterialsRequest>(world)) Import(world, request->paths);
   if (const auto request = world::TakeRequest<ExportMaterialsRequest>(world)) Export(world, *request);
@@ -122,39 +139,71 @@ void AssetLibrarySystem::Reload(world::World& world) {
   spdlog::debug("Reloading asset library...");
 
   const auto listing = std::make_shared<Listing>();
+  listing->settings = world.ctx().get<config::AppSettings>().poly_haven;
   world::TaskSpec spec;
   spec.name = "Reload Asset Library";
-  spec.cancellable_work = [listing,
-                           settings = world.ctx().get<config::AppSettings>().poly_haven](std::stop_token stop) {
-    listing->favorite_ids = ReadFavoriteIds();
-    listing->index = ListAssets(settings, stop);
-  };
+  spec.cancellable_work = [listing](std::stop_token stop) { listing->Read(stop); };
   spec.on_success = [this, &world, listing] {
+    if (!listing->favorites.error.empty()) world::DisplayErrorNotification(world, listing->favorites.error);
     Publish(std::move(*listing));
     ReloadIfAsked(world);
   };
   spec.on_failure = [this, &world](const std::string& error) {
-    state_.state = LoadState::kFailed;
-    state_.error = error;
-    spdlog::debug("Asset library reload generation {} completed with state Failed", state_.generation);
-    spdlog::error("Failed to reload asset library: {}", error);
+    NoteFailure(error);
     ReloadIfAsked(world);
   };
   world.ctx().get<world::TaskSystemRef>().SubmitTask(spec);
 }
 
 void AssetLibrarySystem::Publish(Listing listing) {
-  library_ = {.index = std::move(listing.index), .favorites = {}};
-  favorite_ids_->Adopt(std::move(listing.favorite_ids));
-  for (const std::string& id : favorite_ids_->Get()) {
-    if (const AssetPtr asset = library_.index.GetAsset(id)) library_.favorites.AddFavorite(asset);
+  if (listing.poly_haven_catalog) {
+    poly_haven_catalog_ = std::move(listing.poly_haven_catalog);
+    poly_haven_assets_ = std::move(listing.poly_haven_assets);
+    poly_haven_settings_ = listing.settings;
   }
-  material_selection_ = CarryOver(material_selection_, library_.index);
+  if (listing.lumentide_materials) lumentide_materials_ = std::move(*listing.lumentide_materials);
+  favorite_ids_->Adopt(std::move(listing.favorites.ids));
+  ListAssets(listing.user_packs);
 
+  if (listing.error) return NoteFailure(*listing.error);
   state_.state = GetLoadedState(library_.index);
   spdlog::debug("Asset library reload generation {} completed with state {} (asset_count={})", state_.generation,
                 state_.state == LoadState::kReady ? "Ready" : "Empty", library_.index.GetAssetCount());
   spdlog::debug("Asset library reloaded successfully");
+}
+
+void AssetLibrarySystem::ListAssets(const std::vector<AssetPtr>& user_packs) {
+  library_ = {};
+  const auto add = [this](const std::vector<AssetPtr>& assets) {
+    for (const AssetPtr& asset : assets) library_.index.AddAsset(asset);
+  };
+  add(poly_haven_assets_);
+  add(lumentide_materials_);
+  add(user_packs);
+  for (const std::string& id : favorite_ids_->Get()) {
+    if (const AssetPtr asset = library_.index.GetAsset(id)) library_.favorites.AddFavorite(asset);
+  }
+  material_selection_ = CarryOver(material_selection_, library_.index);
+}
+
+// An asset knows which of its files it wants.
+void AssetLibrarySystem::FollowSettings(const config::PolyHavenSettings& settings) {
+  if (!poly_haven_catalog_ || settings == poly_haven_settings_) return;
+  poly_haven_settings_ = settings;
+  poly_haven_assets_ = MakePolyHavenAssets(*poly_haven_catalog_, settings);
+
+  std::vector<AssetPtr> user_packs;
+  for (const AssetPtr& asset : library_.index.GetAssets(AssetType::kMaterial)) {
+    if (asset->IsUserAsset()) user_packs.push_back(asset);
+  }
+  ListAssets(user_packs);
+}
+
+void AssetLibrarySystem::NoteFailure(const std::string& error) {
+  state_.state = LoadState::kFailed;
+  state_.error = error;
+  spdlog::debug("Asset library reload generation {} completed with state Failed", state_.generation);
+  spdlog::error("Failed to reload asset library: {}", error);
 }
 
 void AssetLibrarySystem::ReloadIfAsked(world::World& world) {
@@ -164,20 +213,13 @@ void AssetLibrarySystem::ReloadIfAsked(world::World& world) {
 void AssetLibrarySystem::Import(world::World& world, const std::vector<util::Path>& paths) {
   spdlog::info("Importing {} material packs", paths.size());
 
-  const auto packs = std::make_shared<std::vector<AssetPtr>>(paths.size());
+  const auto imported = std::make_shared<ImportedPacks>();
   world::TaskSpec spec;
   spec.name = "Import material packs";
-  spec.work = [paths, packs] { std::ranges::transform(paths, packs->begin(), ImportUserPack); };
-  spec.on_success = [this, &world, paths, packs] {
-    for (std::size_t i = 0; i < paths.size(); ++i) {
-      if (const AssetPtr& pack = (*packs)[i]) {
-        AddImportedPack(pack);
-      } else {
-        world::DisplayErrorNotification(
-            world, fmt::format("Failed to import '{}': it is no material pack, or the library has one of that name.",
-                               paths[i].GetFileName()));
-      }
-    }
+  spec.work = [paths, imported] { *imported = ImportUserPacks(paths); };
+  spec.on_success = [this, &world, imported] {
+    for (const AssetPtr& pack : imported->packs) AddImportedPack(pack);
+    for (const std::string& error : imported->errors) world::DisplayErrorNotification(world, error);
     spdlog::debug("Material packs imported successfully");
   };
   world.ctx().get<world::TaskSystemRef>().SubmitTask(spec);
@@ -193,13 +235,12 @@ void AssetLibrarySystem::AddImportedPack(const AssetPtr& pack) {
   NoteChangedPacks();
 }
 
-void AssetLibrarySystem::DeleteSelected() {
-  const MaterialSelection selected = material_selection_;
-  if (DeleteSelectedMaterials(library_, material_selection_) == 0) return;
+void AssetLibrarySystem::Delete(const AssetSet& materials) {
+  const std::set<std::string> ids = DeleteMaterials(library_, material_selection_, materials);
+  if (ids.empty()) return;
 
-  for (const AssetPtr& asset : selected.assets) {
-    if (IsSelectableMaterial(*asset)) favorite_ids_->Set(asset->GetId(), false);
-  }
+  DeleteUserPacks(ids);
+  for (const std::string& id : ids) favorite_ids_->Set(id, false);
   favorite_ids_->Save();
   NoteChangedPacks();
 }

@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include <exception>
+#include <filesystem>
 #include <nlohmann/json.hpp>
 #include <pugixml.hpp>
 #include <sstream>
@@ -23,20 +24,30 @@ util::Path GetAssetSettingsFilePath() {
   return config::AppGlobals::GetAppDataFolder() / "Lumentide_asset_settings.json";
 }
 
-std::optional<Ids> ReadSettingsFile(const util::Path& path) {
+// Throws when it has to stay, since the next save would overwrite it.
+StoredFavorites SetAside(const util::Path& path, const std::string& reason) {
+  const util::Path damaged = path.GetParent() / (path.GetStem().ToString() + ".damaged.json");
+  std::filesystem::rename(path, damaged);
+  const std::string error =
+      fmt::format("The list of your favourite assets was damaged and has been set aside as '{}'.", damaged);
+  spdlog::error("{} {}", error, reason);
+  return {std::nullopt, error};
+}
+
+StoredFavorites ReadSettingsFile(const util::Path& path) {
   const std::optional<std::string> text = util::ReadFile(path);
   if (!text) {
     spdlog::error("Failed to open the favorite id file '{}' for reading.", path);
-    return std::nullopt;
+    return {};
   }
   if (text->empty()) {
     spdlog::error("Settings file is empty: {}", path);
-    return std::nullopt;
+    return {};
   }
   try {
-    return nlohmann::json::parse(*text).value(kKey, Ids());
+    return {nlohmann::json::parse(*text).value(kKey, Ids()), {}};
   } catch (const nlohmann::json::exception& error) {
-    throw std::runtime_error(fmt::format("The favorite id file '{}' is damaged: {}", path, error.what()));
+    return SetAside(path, error.what());
   }
 }
 
@@ -58,11 +69,11 @@ std::optional<Ids> ReadLegacyFile(const util::Path& path) {
 
 }  // namespace
 
-std::optional<Ids> ReadFavoriteIds() {
+StoredFavorites ReadFavoriteIds() {
   const util::Path path = GetAssetSettingsFilePath(), legacy_path = config::AppGlobals::GetLegacyAppSettingsFilePath();
-  if (!path.ExistsAsFile() && legacy_path.ExistsAsFile()) return ReadLegacyFile(legacy_path);
+  if (!path.ExistsAsFile() && legacy_path.ExistsAsFile()) return {ReadLegacyFile(legacy_path), {}};
   // Having starred nothing yet is no error, and a render from the command line would print it.
-  return path.Exists() ? ReadSettingsFile(path) : std::nullopt;
+  return path.Exists() ? ReadSettingsFile(path) : StoredFavorites();
 }
 
 void FavoriteIds::Set(const std::string& id, bool is_favorite) {
@@ -81,7 +92,7 @@ void FavoriteIds::Save() {
   std::string text;
   try {
     // No reload may have come as far as reading them, and another program may have starred something since.
-    Adopt(ReadFavoriteIds());
+    Adopt(ReadFavoriteIds().ids);
     text = nlohmann::json{{kKey, ids_}}.dump(2, ' ', false, nlohmann::json::error_handler_t::replace);
   } catch (const std::exception& error) {
     spdlog::error("Failed to save favorite ids: {}", error.what());

@@ -7,10 +7,14 @@
 
 namespace asslib {
 
-// From the asset settings file, or while there is none from the settings of an older version. Nothing when there is
-// neither or, with a line in the log, when it can't be read; throws for a settings file that holds something else. Any
-// thread may call it.
-std::optional<std::set<std::string>> ReadFavoriteIds();
+struct StoredFavorites {
+  std::optional<std::set<std::string>> ids;  // nothing when there is no file or, as the log says, it can't be read
+  std::string error;                         // for the user, of a damaged file
+};
+
+// From the asset settings file, or while there is none from the settings of an older version. A damaged file is set
+// aside, and a new one can take its place. Any thread may call it.
+StoredFavorites ReadFavoriteIds();
 
 // What the user has starred, also of assets that the library doesn't list at the moment. What was done in this run
 // holds against whatever is read from the file.

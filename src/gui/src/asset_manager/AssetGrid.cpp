@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "asset_manager/AssetDrag.h"
+#include "asset_manager/DeletionQuestion.h"
 #include "assetlibrary/AssetRequests.h"
 #include "assetlibrary/AssetSelection.h"
 #include "config/AppSettings.h"
@@ -21,6 +23,12 @@ namespace gui {
 namespace {
 
 using asslib::AssetPtr;
+
+// Context value.
+struct SelectionInGrid {
+  asslib::AssetSet materials;
+  int frame = 0;
+};
 
 // At scale 1.
 ImVec2 GetThumbnailSize(int setting, asslib::AssetType type) {
@@ -49,11 +57,11 @@ asslib::MaterialSelectMode GetSelectMode() {
 
 void DrawSelectionMenu(world::World& world, std::size_t count) {
   if (!ImGui::BeginPopupContextItem()) return;
-  const std::string materials = count == 1 ? "Material" : fmt::format("{} Materials", count);
-  if (ImGui::MenuItem(fmt::format("Export {}...", materials).c_str())) OpenDialog(DialogType::kSaveMaterialPack);
+  const auto describe = [](std::size_t n) { return n == 1 ? "Material" : fmt::format("{} Materials", n); };
+  if (ImGui::MenuItem(fmt::format("Export {}...", describe(count)).c_str())) OpenDialog(DialogType::kSaveMaterialPack);
   ImGui::Separator();
-  if (ImGui::MenuItem(fmt::format("Delete {}", materials).c_str()))
-    world.ctx().emplace<asslib::DeleteSelectedMaterialsRequest>();
+  const asslib::AssetSet in_grid = GetSelectionInGrid(world);
+  if (ImGui::MenuItem(fmt::format("Delete {}", describe(in_grid.size())).c_str())) AskToDeleteMaterials(world, in_grid);
   ImGui::EndPopup();
 }
 
@@ -96,26 +104,30 @@ void DrawOutline(ImU32 color) {
 void DrawCell(world::World& world, const std::vector<AssetPtr>& shown, std::size_t index, const ImVec2& size) {
   const AssetPtr& asset = shown[index];
   const auto thumbnail = world.ctx().get<thumbnails::ImTextureCache>().GetImage(asset->GetId());
-  if (!thumbnail) {
-    world.CreateEntity("").Emplace<asslib::DownloadAssetThumbnailRequest>(asset);
-    ImGui::Button(MakeLabel(asset->GetName(), asset->GetId()).c_str(), size);
-    return;
-  }
+  if (!thumbnail) world.CreateEntity("").Emplace<asslib::DownloadAssetThumbnailRequest>(asset);
 
   auto& selection = world.ctx().emplace<asslib::MaterialSelection>();
   const ImVec2 corner = ImGui::GetCursorScreenPos();
-  if (ImGui::InvisibleButton(asset->GetId().c_str(), size) && asslib::IsSelectableMaterial(*asset)) {
+  const bool clicked = thumbnail ? ImGui::InvisibleButton(asset->GetId().c_str(), size)
+                                 : ImGui::Button(MakeLabel(asset->GetName(), asset->GetId()).c_str(), size);
+  if (clicked && asslib::IsSelectableMaterial(*asset)) {
     asslib::UpdateMaterialSelection(selection, shown, index, GetSelectMode());
   }
   const bool hovered = ImGui::IsItemHovered();
   const bool selected = selection.assets.contains(asset);
-  ImGui::GetWindowDrawList()->AddImage(thumbnail->GetImTextureId(), corner, ImGui::GetItemRectMax());
+  if (thumbnail) {
+    ImGui::GetWindowDrawList()->AddImage(thumbnail->GetImTextureId(), corner, ImGui::GetItemRectMax());
+  }
   if (selected || hovered) DrawOutline(selected ? colors::kAccent : IM_COL32(255, 147, 6, 90));
   DrawFavoriteStar(world, asset, corner, hovered);
 
   if (ImGui::BeginDragDropSource()) {
     SetDraggedAsset(world, asset);
-    ImGui::Image(thumbnail->GetImTextureId(), size);
+    if (thumbnail) {
+      ImGui::Image(thumbnail->GetImTextureId(), size);
+    } else {
+      ImGui::TextUnformatted(asset->GetName().c_str());
+    }
     ImGui::EndDragDropSource();
   } else if (hovered) {
     ImGui::SetItemTooltip("%s", Describe(*asset).c_str());
@@ -125,7 +137,17 @@ void DrawCell(world::World& world, const std::vector<AssetPtr>& shown, std::size
 
 }  // namespace
 
+asslib::AssetSet GetSelectionInGrid(const world::World& world) {
+  const auto* selection = world.ctx().find<SelectionInGrid>();
+  return selection && selection->frame + 1 >= ImGui::GetFrameCount() ? selection->materials : asslib::AssetSet();
+}
+
 void DrawAssetGrid(world::World& world, asslib::AssetType type, const asslib::AssetSet& assets) {
+  SelectionInGrid in_grid{.materials = {}, .frame = ImGui::GetFrameCount()};
+  for (const AssetPtr& asset : world.ctx().emplace<asslib::MaterialSelection>().assets) {
+    if (assets.contains(asset)) in_grid.materials.insert(asset);
+  }
+  world.ctx().insert_or_assign(std::move(in_grid));
   if (!ImGui::BeginListBox("##AssetList", {-FLT_MIN, -FLT_MIN})) return;
 
   const float scale = Scaled(1);

@@ -9,4 +9,7 @@ namespace gui {
 // fetched.
 void DrawAssetGrid(world::World& world, asslib::AssetType type, const asslib::AssetSet& assets);
 
+// Those of the selected materials that the last frame's grid had, also below its edge: not what a filter hides.
+asslib::AssetSet GetSelectionInGrid(const world::World& world);
+
 }  // namespace gui

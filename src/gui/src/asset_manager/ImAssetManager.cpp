@@ -120,12 +120,33 @@ void DrawLoading() {
   ImGui::IndeterminateProgressBar(size, "Loading Assets...");
 }
 
+void DrawEmpty() {
+  DrawCenteredText("No assets available.");
+  constexpr char kHint[] = "Save a material of the scene, or import a material pack.";
+  ImGui::SetCursorPosX(std::max((ImGui::GetWindowWidth() - ImGui::CalcTextSize(kHint).x) / 2, 0.0f));
+  ImGui::TextDisabled("%s", kHint);
+}
+
+constexpr char kFailure[] = "Failed to load assets";
+
+void DrawRetry(world::World& world) {
+  if (ImGui::Button("Retry", {Scaled(120), 0})) world.ctx().emplace<asslib::ReloadAssetLibraryRequest>();
+}
+
 void DrawFailure(world::World& world, const std::optional<std::string>& error) {
-  DrawCenteredText("Failed to load assets");
+  DrawCenteredText(kFailure);
   if (error) ImGui::SetItemTooltip("%s", error->c_str());
-  const float width = Scaled(120);
-  ImGui::SetCursorPosX((ImGui::GetWindowWidth() - width) / 2);
-  if (ImGui::Button("Retry", {width, 0})) world.ctx().emplace<asslib::ReloadAssetLibraryRequest>();
+  ImGui::SetCursorPosX((ImGui::GetWindowWidth() - Scaled(120)) / 2);
+  DrawRetry(world);
+}
+
+// The same above what there is.
+void DrawFailureLine(world::World& world, const std::optional<std::string>& error) {
+  ImGui::AlignTextToFramePadding();
+  ImGui::TextUnformatted(kFailure);
+  if (error) ImGui::SetItemTooltip("%s", error->c_str());
+  ImGui::SameLine();
+  DrawRetry(world);
 }
 
 }  // namespace
@@ -139,10 +160,15 @@ void ImAssetManager::Draw(world::World& world, int window_flags) {
         DrawLoading();
         break;
       case LoadState::kEmpty:
-        DrawCenteredText("No assets available.");
+        DrawEmpty();
         break;
       case LoadState::kFailed:
-        DrawFailure(world, library->error);
+        if (world.ctx().get<const asslib::AssetLibrary>().index.GetAssetCount() == 0) {
+          DrawFailure(world, library->error);
+          break;
+        }
+        DrawFailureLine(world, library->error);
+        DrawTabs(world);
         break;
       case LoadState::kReady:
         DrawTabs(world);

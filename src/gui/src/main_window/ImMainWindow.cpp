@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "agents/AgentIndicator.h"
+#include "asset_manager/DeletionQuestion.h"
 #include "asset_manager/ImAssetManager.h"
 #include "config/AppSettings.h"
 #include "config/HostAppDescriptor.h"
@@ -124,6 +125,7 @@ void ImMainWindow::DrawDialogs(bool open_about) {
   settings_dialog_->Draw(world_);
   missing_files_window_->Draw(world_);
   if (const auto url = TakeUnopenedLink()) popups_->OpenLinkError(*url);
+  DrawDeletionQuestion(world_);
   popups_->Draw();
   DrawAgentIndicatorOverDialogs(world_);
 }

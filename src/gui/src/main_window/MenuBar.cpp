@@ -1,3 +1,5 @@
+#include "asset_manager/AssetGrid.h"
+#include "asset_manager/DeletionQuestion.h"
 #include "assetlibrary/AssetRequests.h"
 #include "assetlibrary/AssetSelection.h"
 #include "config/AppGlobals.h"
@@ -122,7 +124,10 @@ void DrawAssetsMenu(world::World& world, MissingFilesWindow& missing_files_windo
   if (draw_selection_item("Export Selected Materials\u2026")) OpenDialog(DialogType::kSaveMaterialPack);
   ImGui::Separator();
   if (draw_selection_item("Favorite Selected Materials")) context.emplace<asslib::FavoriteSelectedMaterialsRequest>();
-  if (draw_selection_item("Delete Selected Materials")) context.emplace<asslib::DeleteSelectedMaterialsRequest>();
+  const asslib::AssetSet in_grid = GetSelectionInGrid(world);
+  if (ImGui::MenuItem("Delete Selected Materials", nullptr, false, !in_grid.empty())) {
+    AskToDeleteMaterials(world, in_grid);
+  }
   ImGui::EndMenu();
 }
 

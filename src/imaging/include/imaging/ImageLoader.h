@@ -40,7 +40,7 @@ class ImageLoader {
   static bool IsHdr(const util::Path& path);
 
   // These read the file each time. Integer files become bytes and floating-point files floats, ...
-  LoadedImage LoadLdrFromDisk(const util::Path& path) const;
+  LoadedImage LoadLdrFromDisk(const util::Path& path, std::optional<int> largest_side = {}) const;
   // ... everything becomes floats, ...
   LoadedImage LoadHdrFromDisk(const util::Path& path) const;
   // ... or floats with exactly four channels, found by their names.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
@@ -21,6 +22,8 @@ class ImTextureCache {
 
   TexturePtr AddFromLoadedImage(const std::string& name, const imaging::ImageLoader::LoadedImage& image);
   TexturePtr AddFromImage(const std::string& name, const imaging::Image<unsigned char>& image);
+  // For one of very many, which its user makes again when it is gone: those that weren't asked for longest make room.
+  TexturePtr AddReplaceable(const std::string& name, const imaging::ImageLoader::LoadedImage& image);
   // The name is the resource's path.
   TexturePtr AddFromResource(const std::string& resource_path);
   TexturePtr AddFromDisk(const std::string& name, const util::Path& path);
@@ -39,11 +42,20 @@ class ImTextureCache {
   // A texture that is replaced while a frame is built may be in what that frame draws at its end. This keeps it until
   // the next frame begins.
   void KeepUntilDrawn(TexturePtr texture);
-  void ReleaseRetiredTextures() { retired_.clear(); }
+  void BeginFrame();
 
  private:
-  std::map<std::string, TexturePtr> textures_;
+  struct Picture {
+    TexturePtr texture;
+    bool is_replaceable = false;
+    mutable std::uint64_t last_frame = 0;  // in which it was asked for
+  };
+
+  void DropReplaceable();
+
+  std::map<std::string, Picture> pictures_;
   std::vector<TexturePtr> retired_;
+  std::uint64_t frame_ = 0;
 };
 
 }  // namespace thumbnails

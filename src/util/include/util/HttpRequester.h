@@ -36,6 +36,9 @@ class HttpRequester {
   // The answer, when its status is 200 to 299.
   std::optional<std::string> MakeGetRequest(const std::string& url, const Headers& headers,
                                             std::chrono::milliseconds timeout, std::stop_token stop = {}) const;
+  // Takes as long as it takes: only the options say when it is given up.
+  std::optional<std::string> MakeGetRequest(const std::string& url, const Headers& headers,
+                                            const HttpDownloadOptions& options, std::stop_token stop = {}) const;
   std::optional<std::string> MakeDownloadRequest(const std::string& url, const Headers& headers,
                                                  std::chrono::milliseconds timeout) const;
 

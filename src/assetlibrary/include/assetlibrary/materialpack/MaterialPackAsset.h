@@ -26,6 +26,7 @@ class MaterialPackAsset final : public Asset {
   bool IsUserAsset() const override { return true; }
   FilePtr GetThumbnail() const override { return thumbnail_; }
   FileList GetFilesToResolve(std::stop_token) const override { return {}; }
+  void LoadImages(const std::shared_ptr<imaging::AggregateImageCache>& image_cache) const override;
   // Textures and images keep their UUIDs: those that the world has already are used as they are. But where the
   // textures there were edited or belong to another material, this one gets its own.
   bool Configure(world::World& world, world::Entity entity,

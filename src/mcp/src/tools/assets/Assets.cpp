@@ -36,7 +36,7 @@ const asslib::AssetIndex& GetAssetIndex(const world::World& world) {
   const auto* load = world.ctx().find<const asslib::AssetLibraryRuntimeState>();
   if (!library || !load) Fail("The asset library isn't available.");
   if (load->IsLoading()) Fail("The asset library is still loading, try again in a few seconds.");
-  if (load->state == asslib::AssetLibraryLoadState::kFailed) {
+  if (load->state == asslib::AssetLibraryLoadState::kFailed && library->index.GetAssetCount() == 0) {
     Fail("The asset library failed to load, maybe the computer is offline: {}", load->error.value_or(""));
   }
   return library->index;

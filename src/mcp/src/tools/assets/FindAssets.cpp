@@ -3,11 +3,13 @@
 #include <set>
 #include <sstream>
 
+#include "assetlibrary/AssetLibrary.h"
 #include "config/ServiceSettings.h"
 #include "tools/Schema.h"
 #include "tools/ToolSet.h"
 #include "tools/assets/Assets.h"
 #include "util/LowerCase.h"
+#include "world/World.h"
 
 namespace mcp {
 namespace {
@@ -52,7 +54,9 @@ ToolOutcome FindAssets(const AssetKind& kind, const world::World& world, const j
                  {"total_matches", total},
                  {"sources", sources},
                  {"categories", index.GetCategories(kind.type, source)}};
-  if (config::GetServiceSettings().url.empty()) {
+  if (const auto& error = world.ctx().get<const asslib::AssetLibraryRuntimeState>().error) {
+    answer["note"] = fmt::format("Some assets may be missing, since the library couldn't be reloaded: {}", *error);
+  } else if (config::GetServiceSettings().url.empty()) {
     answer["note"] =
         fmt::format("This Lumentide has no asset service, so only {} that the user saved can be found.", kind.plural);
   }
