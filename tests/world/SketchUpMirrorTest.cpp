@@ -62,7 +62,7 @@ TEST(SketchUpScenes, FramesCoverDelaysAndTheTransitionsBetweenScenes) {
       {{}, 0},
       {{scene(1, 9, false)}, 0},
       {{scene(1, 9), scene(5, 5, false), scene(2, 1.5)}, 24 + 36 + 48},
-      {{scene(0, 0), scene(0.01, 0), scene(0, 0.01)}, 1 + 1 + 2 + 1},
+      {{scene(0, 0), scene(0.01, 0), scene(0, 0.01), scene(0, 0.05)}, 1 + 1 + 1 + 2 + 1},
       {{scene(-1, -1), scene(-1, -1)}, 48 + 12 + 48},
       {{scene(1e300, 0)}, 1'000'000},
   };

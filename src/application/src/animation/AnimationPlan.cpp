@@ -7,11 +7,6 @@ namespace application {
 namespace {
 
 constexpr double kSecondsPerDay = 86400.0;
-constexpr double kMostFramesPerSegment = 1e6;
-
-int CountFrames(double seconds, int frames_per_second) {
-  return seconds > 0.0 ? static_cast<int>(std::min(seconds * frames_per_second, kMostFramesPerSegment)) : 0;
-}
 
 cgmath::Vector3f Mix(const cgmath::Vector3f& from, const cgmath::Vector3f& to, float t) {
   return (1.0f - t) * from + t * to;
@@ -55,25 +50,10 @@ std::vector<world::SketchUpScene> CompleteScenes(const world::SketchUpScenes& sc
 
 AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::SketchUpAnimation& settings,
                             const AnimationStart& start) {
-  AnimationPlan plan{
-      .scenes = CompleteScenes(scenes, start), .segments = {}, .animate_shadows = settings.animate_shadows};
-  const int frames_per_second = std::clamp(settings.frames_per_second, 1, 120);
-
-  int total = 0;
-  const auto add = [&](std::size_t from, std::size_t to, int frame_count) {
-    plan.segments.push_back({from, to, frame_count});
-    total += frame_count;
-  };
-  std::optional<std::size_t> previous;
-  for (const std::size_t index : world::GetIncludedSceneIndices(scenes)) {
-    const world::SketchUpScene& scene = scenes.scenes[index];
-    const int moving = CountFrames(GetSceneTransitionTimeInSeconds(scene, scenes.page_options), frames_per_second);
-    // A move shows both of its ends.
-    if (previous && moving > 0) add(*previous, index, std::max(moving, 2));
-    const int resting = CountFrames(GetSceneDelayTimeInSeconds(scene, scenes.page_options), frames_per_second);
-    add(index, index, std::max(resting, 1));
-    previous = index;
-  }
+  AnimationPlan plan{.scenes = CompleteScenes(scenes, start),
+                     .segments = GetAnimationSegments(scenes, settings.frames_per_second),
+                     .animate_shadows = settings.animate_shadows};
+  const int total = CalculateTotalFrames(scenes, settings.frames_per_second);
   if (total == 0) return plan;
 
   const auto [first, last] = settings.frame_range.value_or(std::pair(0, total - 1));
@@ -84,8 +64,8 @@ AnimationPlan PlanAnimation(const world::SketchUpScenes& scenes, const world::Sk
 
 AnimationView GetAnimationView(const AnimationPlan& plan, int frame_number) {
   auto segment = plan.segments.begin();
-  while (frame_number >= segment->frame_count && segment + 1 != plan.segments.end()) {
-    frame_number -= segment->frame_count;
+  while (frame_number >= segment->frames && segment + 1 != plan.segments.end()) {
+    frame_number -= segment->frames;
     ++segment;
   }
 
@@ -93,7 +73,7 @@ AnimationView GetAnimationView(const AnimationPlan& plan, int frame_number) {
   if (segment->from == segment->to) return {from.camera.look_at, world::GetSunDirection(from.shadows)};
 
   const world::SketchUpScene& to = plan.scenes[segment->to];
-  const float t = std::clamp(float(frame_number) / float(segment->frame_count - 1), 0.0f, 1.0f);
+  const float t = std::clamp(float(frame_number) / float(segment->frames - 1), 0.0f, 1.0f);
   const cgmath::LookAt& start = from.camera.look_at;
   const cgmath::LookAt& end = to.camera.look_at;
   return {{Mix(start.position, end.position, t), Mix(start.target, end.target, t),

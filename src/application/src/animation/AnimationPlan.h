@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <vector>
 
 #include "cgmath/LookAt.h"
@@ -11,15 +10,8 @@ namespace application {
 
 // The way of the camera through the host's scenes, as they were when the animation began.
 struct AnimationPlan {
-  // Rests at one scene, or moves from one to the next.
-  struct Segment {
-    std::size_t from = 0;
-    std::size_t to = 0;
-    int frame_count = 0;
-  };
-
   std::vector<world::SketchUpScene> scenes;
-  std::vector<Segment> segments;
+  std::vector<world::AnimationSegment> segments;
   bool animate_shadows = false;
   int first_frame = 0;
   int frame_count = 0;  // to be rendered, beginning with the first one

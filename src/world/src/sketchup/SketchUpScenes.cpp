@@ -21,18 +21,19 @@ std::vector<std::size_t> GetIncludedSceneIndices(const SketchUpScenes& scenes) {
 }
 
 std::vector<AnimationSegment> GetAnimationSegments(const SketchUpScenes& scenes, int frames_per_second) {
-  constexpr double kMostFrames = 1e6;  // of one scene; the host takes any time
+  constexpr double kMostFrames = 1e6;  // of one segment; the host takes any time
+  const int rate = std::clamp(frames_per_second, 1, 120);
   const auto to_frames = [&](double seconds) {
-    return static_cast<int>(std::min(seconds * frames_per_second, kMostFrames));
+    return seconds > 0.0 ? static_cast<int>(std::min(seconds * rate, kMostFrames)) : 0;
   };
 
   std::vector<AnimationSegment> segments;
   for (const std::size_t index : GetIncludedSceneIndices(scenes)) {
     const SketchUpScene& scene = scenes.scenes[index];
     const double transition = GetSceneTransitionTimeInSeconds(scene, scenes.page_options);
-    // Nothing leads into the first scene.
-    if (!segments.empty() && transition > 0.0) {
-      segments.push_back({segments.back().to, index, transition, std::max(to_frames(transition), 2)});
+    // Nothing leads into the first scene. A move shows both of its ends.
+    if (const int frames = to_frames(transition); !segments.empty() && frames > 0) {
+      segments.push_back({segments.back().to, index, transition, std::max(frames, 2)});
     }
     const double delay = GetSceneDelayTimeInSeconds(scene, scenes.page_options);
     segments.push_back({index, index, delay, std::max(to_frames(delay), 1)});

@@ -209,7 +209,7 @@ void AnimationDialog::DrawForm(world::World& world) {
   DrawOverrides(world, layout, overrides_);
   if (GetIncludedSceneIndices(scenes).size() >= 2) {
     layout.DrawHeader("Scenes");
-    DrawSegments(scenes, std::clamp(animation_.frames_per_second, kAnimationFrameRates.x, kAnimationFrameRates.y));
+    DrawSegments(scenes, animation_.frames_per_second);
     ImGui::Text("Rendering %d frames", total_frames);
   }
   layout.CloseTable();

@@ -62,6 +62,7 @@ struct AnimationSegment {
   int frames = 0;
 };
 
+// What an animation renders, at 1 to 120 frames per second. A move that is too short for a frame is left out.
 std::vector<AnimationSegment> GetAnimationSegments(const SketchUpScenes& scenes, int frames_per_second);
 int CalculateTotalFrames(const SketchUpScenes& scenes, int frames_per_second);
 
