@@ -40,6 +40,7 @@ TEST(LightOverlay, FollowsTheProjection) {
   const Case cases[] = {
       {ProjectionType::kPerspective, {1, 5, 2}, {120, 10}},
       {ProjectionType::kPerspective, {0, 7, 0}, {100, 50}},
+      {ProjectionType::kPerspective, {5, 5, -2.5f}, {200, 100}},  // the last corner still counts
       {ProjectionType::kOrthographic, {5, 7, -2.5f}, {150, 75}},
       {ProjectionType::kPanoramic, {1, 1, 0}, {125, 50}},
       {ProjectionType::kPanoramic, {0, 1, std::numbers::sqrt3_v<float>}, {100, 100.0f / 6}},

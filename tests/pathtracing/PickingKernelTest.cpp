@@ -194,6 +194,11 @@ TEST_P(PickedPicture, AgreesWithTheRender) {
       EXPECT_LE(g, corners.max.y + kHalfFloatError) << x << " " << y;
       EXPECT_GE(b, corners.min.z - kHalfFloatError) << x << " " << y;
       EXPECT_LE(b, corners.max.z + kHalfFloatError) << x << " " << y;
+
+      if (!kernel.Pick({x, y})->hit) continue;
+      const cgmath::Point2f pixel = GetPixel(MakePinholeCamera(camera), {r, g, b});
+      EXPECT_NEAR(pixel.x, x + 0.5f, 0.6f);
+      EXPECT_NEAR(pixel.y, y + 0.5f, 0.6f);
     }
   }
   EXPECT_GT(compared, kWidth * kHeight / 2);

@@ -1,9 +1,7 @@
 // What the scripts fetch from the renderer, and their answers.
-#include <cmath>
-
 #include "ManagerState.h"
 #include "apisketchup/RequestJson.h"
-#include "cgmath/Angle.h"
+#include "world/scene/Lens.h"
 
 namespace api {
 namespace {
@@ -25,10 +23,9 @@ CameraConfig SuModelManager::GetCameraConfig() const {
   const world::Camera camera = system->GetSharedData().GetCamera();
   const auto [width, height] = camera.resolution;
   const float aspect = height == 0 ? 0.0f : static_cast<float>(width) / static_cast<float>(height);
-  const float half_width = std::tan(cgmath::DegreesToRadians(camera.perspective_horizontal_fov_deg) / 2);
   return {.type = ToConfigType(camera.projection_type),
           .hfov_degrees = camera.perspective_horizontal_fov_deg,
-          .vfov_degrees = cgmath::RadiansToDegrees(2 * std::atan2(half_width, aspect)),
+          .vfov_degrees = world::ScaleFov(camera.perspective_horizontal_fov_deg, 1 / aspect),
           .autofocus = camera.perspective_auto_focus,
           .ortho_height = camera.ortho_height * kInchesPerMetre,
           .resolution_x = width,

@@ -21,7 +21,7 @@
 #include "world/rendering/PathTraceOutput.h"
 #include "world/rendering/Picking.h"
 #include "world/rendering/RenderRequests.h"
-#include "world/scene/Lens.h"
+#include "world/scene/PinholeCamera.h"
 
 namespace engine {
 

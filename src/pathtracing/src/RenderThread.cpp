@@ -7,9 +7,8 @@
 #include <utility>
 
 #include "RenderSession.h"
-#include "picking/Camera.h"
 #include "util/SignalStack.h"
-#include "world/scene/Lens.h"
+#include "world/scene/PinholeCamera.h"
 
 namespace engine {
 

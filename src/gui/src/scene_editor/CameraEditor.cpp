@@ -15,6 +15,7 @@
 #include "world/rendering/Picking.h"
 #include "world/scene/CameraFields.h"
 #include "world/scene/Lens.h"
+#include "world/scene/PinholeCamera.h"
 #include "world/scene/VerticalFov.h"
 
 namespace gui {
@@ -216,10 +217,9 @@ bool DrawDebugInfo(SceneEditorLayout& layout, cgmath::LookAt& view) {
     changed = true;
   }
 
-  const cgmath::Vector3f forward = Normalize(view.target - view.position);
-  const cgmath::Vector3f right = Normalize(Cross(forward, view.up));
+  const world::CameraFrame frame = world::MakeCameraFrame(view);
   ImGui::SetNextItemWidth(-FLT_MIN);
-  DrawMatrix3x4ReadOnly({FromColumns(right, Cross(right, forward), forward), ToVector(view.position)});
+  DrawMatrix3x4ReadOnly({FromColumns(frame.right, frame.up, frame.direction), ToVector(view.position)});
   return changed;
 }
 

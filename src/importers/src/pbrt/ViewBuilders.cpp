@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "cgmath/Angle.h"
 #include "logging/Check.h"
 #include "world/World.h"
 #include "world/images/ImageData.h"
@@ -13,6 +12,8 @@
 #include "world/rendering/RenderMethodData.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
+#include "world/scene/Lens.h"
+#include "world/scene/PinholeCamera.h"
 
 namespace pbrtimporter {
 namespace {
@@ -38,8 +39,7 @@ void SetPixelFilter(const pbrt::PixelFilter& filter, world::Camera& camera) {
 
 float ConvertToHorizontalFov(float fov_degrees, int width, int height) {
   if (width <= height) return fov_degrees;
-  const float aspect = static_cast<float>(width) / static_cast<float>(height);
-  return cgmath::RadiansToDegrees(2 * std::atan(std::tan(cgmath::DegreesToRadians(fov_degrees * 0.5f)) * aspect));
+  return world::ScaleFov(fov_degrees, static_cast<float>(width) / static_cast<float>(height));
 }
 
 void CreateCamera(const pbrt::Scene& scene, world::World& world) {
@@ -51,9 +51,8 @@ void CreateCamera(const pbrt::Scene& scene, world::World& world) {
   const pbrt::Camera& source = *scene.cameras[0];
   world::Camera camera;
   if (scene.film) {
-    constexpr int kLargestSide = 16384;
-    const auto& [width, height] = scene.film->resolution;
-    camera.resolution = {std::clamp(width, 1, kLargestSide), std::clamp(height, 1, kLargestSide)};
+    camera.resolution = {scene.film->resolution.x, scene.film->resolution.y};
+    camera.resolution = GetRenderResolution(camera);
   }
   if (scene.pixelFilter) SetPixelFilter(*scene.pixelFilter, camera);
   const auto& [width, height] = camera.resolution;

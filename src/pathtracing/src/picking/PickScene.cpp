@@ -104,7 +104,7 @@ void PickScene::Place(const world::Object& object, const MeshScene& mesh) {
       {mesh.mesh, object.material_id, object.object_to_world, TransformBounds(object.object_to_world, mesh.bounds)});
 }
 
-std::optional<PickScene::Hit> PickScene::Intersect(const PickRay& ray) const {
+std::optional<PickScene::Hit> PickScene::Intersect(const world::CameraRay& ray) const {
   // Embree ends the process for a ray from too far away, or one that is no number.
   constexpr float kFarthest = 1e15f;
   if (!(Length(ToVector(ray.origin)) + Length(ray.direction) + std::abs(ray.near) < kFarthest)) return std::nullopt;

@@ -7,18 +7,12 @@
 
 #include "cgmath/Affine3d.h"
 #include "cgmath/Bounds.h"
-#include "cgmath/Vector.h"
 #include "picking/EmbreeHelpers.h"
 #include "util/UUID.h"
 #include "world/rendering/RenderData.h"
+#include "world/scene/PinholeCamera.h"
 
 namespace engine {
-
-struct PickRay {
-  cgmath::Point3f origin;
-  cgmath::Vector3f direction;  // of length 1
-  float near = 0.0f;           // metres along the ray; what is closer isn't hit
-};
 
 // The visible objects of a snapshot as rays meet them. Scattered copies are left out.
 class PickScene {
@@ -51,7 +45,7 @@ class PickScene {
   // Whether that takes no more than a frame.
   bool IsQuicklyPrepared() const;
 
-  std::optional<Hit> Intersect(const PickRay& ray) const;
+  std::optional<Hit> Intersect(const world::CameraRay& ray) const;
   // Zero for an empty scene.
   const cgmath::Bounds3f& GetBounds() const { return bounds_; }
 

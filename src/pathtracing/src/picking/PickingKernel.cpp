@@ -1,55 +1,12 @@
 #include "picking/PickingKernel.h"
 
-#include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "cgmath/Matrix3x3.h"
 
 namespace engine {
 
-using cgmath::Point3f;
-using cgmath::Vector3f;
-
 namespace {
-
-Camera MakeCamera(const world::Camera& camera) {
-  const cgmath::Size<int> resolution = GetRenderResolution(camera);
-  switch (camera.projection_type) {
-    case world::ProjectionType::kPerspective:
-      return Camera::MakePerspectiveCamera(resolution, camera.look_at, camera.perspective_horizontal_fov_deg,
-                                           camera.perspective_enable_dof, camera.perspective_lens_radius,
-                                           camera.perspective_focal_distance, camera.near_clip_depth);
-    case world::ProjectionType::kPanoramic:
-      return Camera::MakePanoramicCamera(resolution, camera.look_at, camera.near_clip_depth);
-    case world::ProjectionType::kOrthographic:
-      return Camera::MakeOrthographicCamera(resolution, camera.look_at, camera.ortho_height, camera.near_clip_depth);
-  }
-  return {};
-}
-
-PickRay MakeRay(const Camera& camera, float x, float y) {
-  const Point3f on_plane = camera.plane_origin + x * camera.pixel_step_x + y * camera.pixel_step_y;
-  switch (camera.type) {
-    case Camera::Type::kOrthographic:
-      // From beside the eye, a metre before the image plane.
-      return {on_plane - camera.direction, camera.direction, camera.near_clip};
-
-    case Camera::Type::kPerspective: {
-      const Vector3f direction = Normalize(on_plane - camera.position);
-      return {camera.position, direction, camera.near_clip / Dot(direction, camera.direction)};
-    }
-    case Camera::Type::kPanoramic: {
-      constexpr float kPi = std::numbers::pi_v<float>;
-      const float azimuth = (3 * kPi - 4 * kPi * x / camera.width) / 2;
-      const float zenith = kPi * y / camera.height;
-      const Vector3f local{std::cos(azimuth) * std::sin(zenith), std::cos(zenith),
-                           std::sin(azimuth) * std::sin(zenith)};
-      return {camera.position, camera.panorama_frame * local, camera.near_clip};
-    }
-  }
-  return {};
-}
 
 // The value of a triangle's vertices at the hit.
 template <class T>
@@ -66,7 +23,7 @@ T Interpolate(const std::vector<T>& values, const PickScene::Hit& hit) {
 
 void PickingKernel::Update(std::uint32_t scene_update_level, const world::RenderData& snapshot) {
   scene_update_level_ = scene_update_level;
-  if (std::exchange(scene_camera_, snapshot.camera) != snapshot.camera) camera_ = MakeCamera(*snapshot.camera);
+  if (std::exchange(scene_camera_, snapshot.camera) != snapshot.camera) camera_ = MakePinholeCamera(*snapshot.camera);
   scene_.Update(snapshot.meshes, snapshot.objects);
 }
 
@@ -77,7 +34,7 @@ std::optional<world::PickingResult> PickingKernel::Pick(const cgmath::Tuple2<int
   result.scene_update_level = scene_update_level_;
   result.scene_bounds = result.object_bounds = scene_.GetBounds();
 
-  const PickRay ray = MakeRay(camera_, static_cast<float>(pixel.x), static_cast<float>(pixel.y));
+  const world::CameraRay ray = GetRay(camera_, {static_cast<float>(pixel.x), static_cast<float>(pixel.y)});
   const std::optional<PickScene::Hit> hit = scene_.Intersect(ray);
   if (!hit) return result;
   result.hit = true;

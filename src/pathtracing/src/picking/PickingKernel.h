@@ -5,13 +5,15 @@
 #include <optional>
 
 #include "cgmath/Tuple.h"
-#include "picking/Camera.h"
 #include "picking/PickScene.h"
 #include "util/Path.h"
 #include "world/rendering/Picking.h"
 #include "world/rendering/RenderData.h"
+#include "world/scene/PinholeCamera.h"
 
 namespace engine {
+
+using Camera = world::PinholeCamera;
 
 // Tells what the picture shows at a pixel, by a ray of its own. Scattered copies are looked through. It has no lock of
 // its own: its owner sees to it that calls don't overlap.

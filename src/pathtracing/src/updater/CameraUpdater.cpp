@@ -5,12 +5,12 @@
 
 #include "cgmath/Angle.h"
 #include "logging/Check.h"
-#include "picking/Camera.h"
 #include "scene/camera.h"
 #include "scene/film.h"
 #include "scene/scene.h"
 #include "session/buffers.h"
 #include "updater/ToCcl.h"
+#include "world/scene/PinholeCamera.h"
 
 namespace engine {
 
@@ -18,7 +18,7 @@ namespace {
 
 // The renderer takes the angle along the shorter side of the picture, in radians.
 float GetShorterFov(float horizontal_fov_deg, cgmath::Size<int> resolution) {
-  const float horizontal = cgmath::DegreesToRadians(std::min(horizontal_fov_deg, kLargestFov));
+  const float horizontal = cgmath::DegreesToRadians(std::min(horizontal_fov_deg, world::kLargestFov));
   if (resolution.width <= resolution.height) return horizontal;
   return 2 * std::atan(std::tan(horizontal / 2) * resolution.height / resolution.width);
 }
@@ -43,7 +43,7 @@ void CameraUpdater::Update(const world::Camera& camera, ccl::BufferParams& buffe
   CHECK(scene.camera != nullptr, "");
   ccl::Camera& target = *scene.camera;
   const cgmath::Size<int> resolution = GetRenderResolution(camera);
-  const CameraFrame frame = MakeCameraFrame(camera.look_at);
+  const world::CameraFrame frame = world::MakeCameraFrame(camera.look_at);
 
   target.set("matrix", MakeTransform(frame.right, frame.up, frame.direction, camera.look_at.position));
   target.set("nearclip", std::max(camera.near_clip_depth, 1e-5f));

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "cgmath/Angle.h"
-#include "world/scene/Camera.h"
 
 namespace world {
 
@@ -21,15 +20,8 @@ float FocalLengthToFov(float focal_length_mm) {
   return cgmath::RadiansToDegrees(2 * std::atan(kSensorWidthMm / (2 * focal_length_mm)));
 }
 
-cgmath::Vector3f GetViewDirection(const cgmath::LookAt& look_at) {
-  const cgmath::Vector3f direction = Normalize(look_at.target - look_at.position);
-  return direction == cgmath::Vector3f{} ? cgmath::Vector3f{0, 1, 0} : direction;
-}
-
-float GetViewDistance(const Camera& camera, const cgmath::Point3f& point) {
-  const cgmath::Vector3f to_point = point - camera.look_at.position;
-  if (camera.projection_type == ProjectionType::kPanoramic) return Length(to_point);
-  return Dot(to_point, GetViewDirection(camera.look_at));
+float ScaleFov(float fov_degrees, float factor) {
+  return cgmath::RadiansToDegrees(2 * std::atan(factor * std::tan(cgmath::DegreesToRadians(fov_degrees) / 2)));
 }
 
 }  // namespace world

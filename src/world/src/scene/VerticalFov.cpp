@@ -1,10 +1,8 @@
 #include "world/scene/VerticalFov.h"
 
-#include <cmath>
-
-#include "cgmath/Angle.h"
 #include "world/World.h"
 #include "world/scene/Camera.h"
+#include "world/scene/Lens.h"
 
 namespace world {
 
@@ -15,8 +13,7 @@ void KeepVerticalFov(Entity entity, cgmath::Size<int> before) {
 
   const float widening =
       static_cast<float>(now.width) * before.height / (static_cast<float>(before.width) * now.height);
-  const float half_width = widening * std::tan(cgmath::DegreesToRadians(camera.perspective_horizontal_fov_deg) / 2);
-  camera.perspective_horizontal_fov_deg = cgmath::RadiansToDegrees(2 * std::atan(half_width));
+  camera.perspective_horizontal_fov_deg = ScaleFov(camera.perspective_horizontal_fov_deg, widening);
 }
 
 }  // namespace world

@@ -1,9 +1,7 @@
 #include "world/sketchup/SketchUpView.h"
 
-#include <cmath>
-
-#include "cgmath/Angle.h"
 #include "world/scene/Camera.h"
+#include "world/scene/Lens.h"
 
 namespace world {
 
@@ -15,9 +13,7 @@ float GetHorizontalFovDegrees(const SketchUpView& view) {
   if (!view.camera.fov_is_height) return view.camera.fov;
 
   const cgmath::Size<float> viewport = SanitizeSketchUpViewport({view.viewport_width, view.viewport_height});
-  const float aspect = viewport.width / viewport.height;
-  const float half_height = std::tan(cgmath::DegreesToRadians(view.camera.fov) / 2.0f);
-  return cgmath::RadiansToDegrees(2.0f * std::atan(aspect * half_height));
+  return ScaleFov(view.camera.fov, viewport.width / viewport.height);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "tools/scene/Pick.h"
 #include "world/scene/CameraFields.h"
 #include "world/scene/Lens.h"
+#include "world/scene/PinholeCamera.h"
 #include "world/scene/VerticalFov.h"
 #include "world/sketchup/SketchUpView.h"
 

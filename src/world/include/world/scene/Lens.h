@@ -1,20 +1,13 @@
 #pragma once
 
-#include "cgmath/LookAt.h"
-
+// Angles of view, in degrees.
 namespace world {
-
-struct Camera;
 
 // Between a horizontal field of view and the focal length that gives it on a full-frame sensor.
 float FovToFocalLength(float fov_degrees);
 float FocalLengthToFov(float focal_length_mm);
 
-// The unit vector along the view axis. A camera that looks at its own position looks north.
-cgmath::Vector3f GetViewDirection(const cgmath::LookAt& look_at);
-
-// How far away the renderer takes a point to be, for focus and clipping: along the view axis, or along the ray in a
-// panorama.
-float GetViewDistance(const Camera& camera, const cgmath::Point3f& point);
+// The field of view across `factor` times the width or height that `fov_degrees` spans.
+float ScaleFov(float fov_degrees, float factor);
 
 }  // namespace world

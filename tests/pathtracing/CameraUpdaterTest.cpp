@@ -1,4 +1,4 @@
-#include "picking/Camera.h"
+#include "updater/CameraUpdater.h"
 
 #include <gtest/gtest.h>
 
@@ -6,78 +6,9 @@
 #include <numbers>
 
 #include "session/session.h"
-#include "updater/CameraUpdater.h"
-#include "world/scene/Lens.h"
 
 namespace engine {
 namespace {
-
-using cgmath::Point3f;
-using cgmath::Vector3f;
-
-void ExpectNear(const Vector3f& actual, const Vector3f& expected) {
-  EXPECT_NEAR(actual.x, expected.x, 1e-5);
-  EXPECT_NEAR(actual.y, expected.y, 1e-5);
-  EXPECT_NEAR(actual.z, expected.z, 1e-5);
-}
-
-TEST(CameraFrame, IsProperWhateverTheCameraLooksAt) {
-  const struct {
-    cgmath::LookAt look_at;
-    Vector3f direction, up;
-  } cases[] = {
-      {{{0, 0, 0}, {0, 5, 0}, {0, 0, 2}}, {0, 1, 0}, {0, 0, 1}},
-      {{{0, 0, 0}, {0, 5, 0}, {0, 1, 1}}, {0, 1, 0}, {0, 0, 1}},   // up leans forward
-      {{}, {0, 1, 0}, {0, 0, 1}},                                  // looks nowhere
-      {{{1, 0, 0}, {2, 0, 0}, {0, 0, 0}}, {1, 0, 0}, {0, 0, 1}},   // no up
-      {{{1, 0, 0}, {2, 0, 0}, {-3, 0, 0}}, {1, 0, 0}, {0, 0, 1}},  // up along the view
-      {{{0, 0, 9}, {0, 0, 0}, {0, 0, 1}}, {0, 0, -1}, {0, 1, 0}},  // straight down
-  };
-  for (const auto& [look_at, direction, up] : cases) {
-    const CameraFrame frame = MakeCameraFrame(look_at);
-    ExpectNear(frame.direction, direction);
-    ExpectNear(frame.up, up);
-    ExpectNear(frame.right, Cross(direction, up));
-  }
-}
-
-Vector3f GetRay(const Camera& camera, float x, float y) {
-  return Normalize(camera.plane_origin + x * camera.pixel_step_x + y * camera.pixel_step_y - camera.position);
-}
-
-TEST(Camera, PerspectiveRaysSpanTheHorizontalFieldOfView) {
-  const cgmath::LookAt look_at{{1, 2, 3}, {1, 9, 3}, {0, 0, 1}};
-  for (const float focal_distance : {0.0f, 1.0f, 7.0f}) {
-    const Camera camera = Camera::MakePerspectiveCamera({200, 100}, look_at, 90, false, 0.5f, focal_distance, 0);
-    ExpectNear(GetRay(camera, 100, 50), {0, 1, 0});
-    ExpectNear(GetRay(camera, 0, 50), Normalize(Vector3f{-1, 1, 0}));
-    ExpectNear(GetRay(camera, 100, 0), Normalize(Vector3f{0, 1, 0.5f}));
-    EXPECT_EQ(camera.lens_radius, 0);
-  }
-}
-
-TEST(Camera, StaysUprightAtTheWidestFieldOfView) {
-  const cgmath::LookAt look_at{{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  const Camera camera = Camera::MakePerspectiveCamera({100, 100}, look_at, 180, false, 0, 1, 0);
-  EXPECT_GT(camera.pixel_step_x.x, 0);
-  EXPECT_LT(camera.pixel_step_y.z, 0);
-}
-
-TEST(Camera, OrthographicPixelsCoverTheHeight) {
-  const cgmath::LookAt look_at{{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  const Camera camera = Camera::MakeOrthographicCamera({200, 100}, look_at, 10, 0);
-  ExpectNear(ToVector(camera.plane_origin), {-10, 1, 5});
-  ExpectNear(camera.pixel_step_x, {0.1f, 0, 0});
-  ExpectNear(camera.pixel_step_y, {0, 0, -0.1f});
-}
-
-TEST(Camera, DistancesAreThoseThatTheRendererMeans) {
-  world::Camera camera;
-  camera.look_at = {{0, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  EXPECT_FLOAT_EQ(GetViewDistance(camera, {3, 4, 0}), 4);
-  camera.projection_type = world::ProjectionType::kPanoramic;
-  EXPECT_FLOAT_EQ(GetViewDistance(camera, {3, 4, 0}), 5);
-}
 
 class CameraUpdaterTest : public testing::Test {
  protected:
