@@ -218,7 +218,7 @@ void AssetLibrarySystem::Import(world::World& world, const std::vector<util::Pat
   spec.name = "Import material packs";
   spec.work = [paths, imported] { *imported = ImportUserPacks(paths); };
   spec.on_success = [this, &world, imported] {
-    for (const AssetPtr& pack : imported->packs) AddImportedPack(pack);
+    for (const auto& pack : imported->packs) AddImportedPack(pack);
     for (const std::string& error : imported->errors) world::DisplayErrorNotification(world, error);
     spdlog::debug("Material packs imported successfully");
   };
