@@ -215,9 +215,9 @@ ShaderValue ShaderCompiler::Fold(Operation operation, int size, std::initializer
 ShaderCompiler::Word ShaderCompiler::Operand(const ShaderValue& value) {
   if (!value.is_constant()) return {value.register_index(), false};
   std::vector<float>& constants = program_->constants;
-  const auto same = std::ranges::search(constants, value.constant());
-  const int index = static_cast<int>(same.begin() - constants.begin());
-  if (same.empty()) constants.insert(constants.end(), value.constant().begin(), value.constant().end());
+  const auto same = std::search(constants.begin(), constants.end(), value.constant().begin(), value.constant().end());
+  const int index = static_cast<int>(same - constants.begin());
+  if (same == constants.end()) constants.insert(constants.end(), value.constant().begin(), value.constant().end());
   return {index, true};
 }
 

@@ -55,7 +55,7 @@ void InstanceArray::Bound(const RTCBoundsFunctionArguments* arguments) {
   const Transform& place = instance.object_to_world;
 
   // A box grows when it is turned and a sphere doesn't: for round things, such as plants, it is the closer fit.
-  const auto reach = [&](const float4& row) {
+  const auto reach = [&prototype = prototype](const float4& row) {
     const float3 axis{row.x, row.y, row.z};
     const float exact = std::min(dot(max(axis, -axis), prototype.half_size), len(axis) * prototype.radius);
     return exact + 1e-5f * (len(axis) * (prototype.radius + len(prototype.center)) + std::abs(row.w));

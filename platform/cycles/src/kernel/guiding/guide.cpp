@@ -27,7 +27,8 @@ float Median(std::span<const PathVertex> vertices, Function value) {
 
 // The keys that have this value in the three bits above `shift`. All agree in the bits above those.
 std::span<const uint64_t> KeysWith(std::span<const uint64_t> keys, int shift, uint64_t value) {
-  return std::ranges::equal_range(keys, value, {}, [shift](uint64_t key) { return key >> shift & 7; });
+  const auto digit = [shift](uint64_t key) { return key >> shift & 7; };
+  return {std::ranges::lower_bound(keys, value, {}, digit), std::ranges::upper_bound(keys, value, {}, digit)};
 }
 
 }  // namespace

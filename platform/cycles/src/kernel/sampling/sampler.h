@@ -44,10 +44,12 @@ class Sampler {
 
   static Lanes Splat(uint32_t x) { return Lanes{x, x, x, x}; }
 
-  // Swaps the halves of each byte, with their bits reversed by a table, and then the bytes of each lane.
+  // Clang makes one operation of the four. Otherwise: swaps the halves of each byte, with their bits reversed by a
+  // table, and then the bytes of each lane.
   static Lanes ReverseBits(Lanes x) {
 #if defined(__clang__)
-    return __builtin_elementwise_bitreverse(x);
+    return {__builtin_bitreverse32(x[0]), __builtin_bitreverse32(x[1]), __builtin_bitreverse32(x[2]),
+            __builtin_bitreverse32(x[3])};
 #else
     using Bytes = uint8_t __attribute__((vector_size(16)));
     constexpr Bytes kReversed{0, 8, 4, 12, 2, 10, 6, 14, 1, 9, 5, 13, 3, 11, 7, 15};
