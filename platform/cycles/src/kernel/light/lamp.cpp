@@ -16,37 +16,21 @@ float Smoothstep(float x) {
   return x * x * (3 - 2 * x);
 }
 
-// The part of a rectangular lamp that shines on a place, relative to it. With a narrow spread only what is straight
-// ahead does.
-struct VisibleRectangle {
-  float3 corner, edge_x{}, edge_y{};
-  std::optional<SphericalRectangle> near;  // when it looks large
-
-  VisibleRectangle(const Lamp& lamp, float3 from) {
-    const float3 local = lamp.frame.ToLocal(from - lamp.position);
-    float x0 = -0.5f * lamp.size_u, x1 = -x0, y0 = -0.5f * lamp.size_v, y1 = -y0;
-    if (lamp.tan_spread > 0) {
-      const float reach = local.z * lamp.tan_spread;
-      x0 = std::max(x0, local.x - reach), x1 = std::min(x1, local.x + reach);
-      y0 = std::max(y0, local.y - reach), y1 = std::min(y1, local.y + reach);
-    }
-    if (local.z <= 0 || x0 >= x1 || y0 >= y1) return;
-    corner = lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z});
-    edge_x = lamp.frame.x * (x1 - x0);
-    edge_y = lamp.frame.y * (y1 - y0);
-    if (!LooksSmall(corner, edge_x, edge_y)) near.emplace(corner, edge_x, edge_y);
+// The part of a rectangular lamp that shines on a place, if any does. With a narrow spread only what is straight ahead
+// does.
+std::optional<VisiblePatch> VisibleRectangle(const Lamp& lamp, float3 from) {
+  const float3 local = lamp.frame.ToLocal(from - lamp.position);
+  float x0 = -0.5f * lamp.size_u, x1 = -x0, y0 = -0.5f * lamp.size_v, y1 = -y0;
+  if (lamp.tan_spread > 0) {
+    const float reach = local.z * lamp.tan_spread;
+    x0 = std::max(x0, local.x - reach), x1 = std::min(x1, local.x + reach);
+    y0 = std::max(y0, local.y - reach), y1 = std::min(y1, local.y + reach);
   }
-
-  float3 Sample(float2 u) const {
-    const float2 place = near ? near->Sample(u) : u;
-    return corner + edge_x * place.x + edge_y * place.y;
-  }
-
-  float Pdf(float distance, float cosine) const {
-    if (near) return near->solid_angle() > 0 ? 1 / near->solid_angle() : 0;
-    return PdfOfArea(len(edge_x) * len(edge_y), distance, cosine);
-  }
-};
+  if (local.z <= 0 || x0 >= x1 || y0 >= y1) return std::nullopt;
+  const float width = x1 - x0, height = y1 - y0;
+  return VisiblePatch(lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z}), lamp.frame.x * width,
+                      lamp.frame.y * height, width * height, VisiblePatch::kRectangle);
+}
 
 float EllipsePdf(const Lamp& lamp, const LampPoint& point) {
   return PdfOfArea(lamp.size_u * lamp.size_v * (kPi / 4), point.distance, -dot(lamp.frame.z, point.direction));
@@ -226,10 +210,10 @@ bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
     set_offset(to_lamp + lamp.frame.x * (0.5f * disk.x * lamp.size_u) + lamp.frame.y * (0.5f * disk.y * lamp.size_v));
     point.pdf = EllipsePdf(lamp, point);
   } else {
-    const VisibleRectangle rectangle(lamp, from);
-    if (is_zero(rectangle.edge_x)) return false;
-    set_offset(rectangle.Sample(u));
-    point.pdf = rectangle.Pdf(point.distance, -dot(lamp.frame.z, point.direction));
+    const std::optional<VisiblePatch> rectangle = VisibleRectangle(lamp, from);
+    if (!rectangle) return false;
+    set_offset(rectangle->Offset(rectangle->Sample(u)));
+    point.pdf = rectangle->Pdf(point.distance, -dot(lamp.frame.z, point.direction));
   }
   return point.distance > 0 && point.pdf > 0;
 }
@@ -257,7 +241,12 @@ bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& p
       const float3 offset = from + direction * point.distance - lamp.position;
       const float u = 2 * dot(offset, lamp.frame.x) / lamp.size_u, v = 2 * dot(offset, lamp.frame.y) / lamp.size_v;
       if (lamp.ellipse ? u * u + v * v > 1 : std::abs(u) > 1 || std::abs(v) > 1) return false;
-      point.pdf = lamp.ellipse ? EllipsePdf(lamp, point) : VisibleRectangle(lamp, from).Pdf(point.distance, cosine);
+      if (lamp.ellipse) {
+        point.pdf = EllipsePdf(lamp, point);
+      } else {
+        const std::optional<VisiblePatch> rectangle = VisibleRectangle(lamp, from);
+        point.pdf = rectangle ? rectangle->Pdf(point.distance, cosine) : 0;
+      }
       return point.pdf > 0;
     }
   }

@@ -54,15 +54,6 @@ class Enclosure {
   double normals_[3] = {}, moments_[3][3] = {}, area_ = 0;
 };
 
-// Where a direction from the viewer meets a triangle, as parts of its edges. The corner is relative to the viewer.
-// Directions on the border are pulled inside.
-float2 Meet(float3 corner, float3 edge_x, float3 edge_y, float3 direction) {
-  const float3 p = cross(direction, edge_y), q = cross(edge_x, corner);
-  const float scale = 1 / dot(edge_x, p);
-  const float x = saturate(-dot(corner, p) * scale);
-  return {x, std::clamp(dot(direction, q) * scale, 0.0f, 1 - x)};
-}
-
 }  // namespace
 
 MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, const MeshLights* previous,
@@ -304,8 +295,17 @@ MeshLights::PlacedPatch MeshLights::Place(const Surfaces& surfaces, uint32_t ins
   const float3 corner = triangle.corners[patch.corner];
   const float3 x = triangle.corners[(patch.corner + 1) % 3] - corner;
   const float3 y = triangle.corners[(patch.corner + 2) % 3] - corner;
-  const float area = len(triangle.normal) * (patch.IsRectangle() ? 1 : 0.5f);
-  return {corner, x, y, triangle.normal, area, patch.IsRectangle() && std::abs(dot(x, y)) > 1e-3f * len(x) * len(y)};
+  VisiblePatch::Shape shape = VisiblePatch::kTriangle;
+  if (patch.IsRectangle()) {
+    const bool is_skewed = std::abs(dot(x, y)) > 1e-3f * len(x) * len(y);
+    shape = is_skewed ? VisiblePatch::kParallelogram : VisiblePatch::kRectangle;
+  }
+  return {corner, x, y, triangle.normal, shape};
+}
+
+VisiblePatch MeshLights::PlacedPatch::SeenFrom(float3 place) const {
+  const float area = len(normal) * (shape == VisiblePatch::kTriangle ? 0.5f : 1);
+  return {corner - place, edge_x, edge_y, area, shape};
 }
 
 float MeshLights::PlacedPatch::Cosine(float3 direction) const { return std::abs(dot(normal, direction)) / len(normal); }
@@ -322,34 +322,17 @@ bool MeshLights::Sample(uint32_t number, const Receiver& receiver, float pick, f
   if (instance.part->patches.size() > 1) choice = instance.part->tree.Sample(instance.ToObject(receiver), pick);
   if (!(choice.probability > 0)) return false;
 
-  // Find a place on the patch.
-  const Patch& patch = instance.part->patches[choice.emitter];
   const PlacedPatch placed = GetPlaced(instance, choice.emitter);
-  const float3 corner = placed.corner - receiver.position, x = placed.edge_x, y = placed.edge_y;
-  float2 place = u;
-  float solid_angle = 0;
-  if (LooksSmall(corner, x, y) || placed.is_skewed) {
-    if (!patch.IsRectangle()) place = {std::sqrt(u.x) * (1 - u.y), std::sqrt(u.x) * u.y};
-  } else if (patch.IsRectangle()) {
-    const SphericalRectangle rectangle(corner, x, y);
-    solid_angle = rectangle.solid_angle();
-    if (!(solid_angle > 0)) return false;
-    place = rectangle.Sample(u);
-  } else {
-    solid_angle = SolidAngle(corner, corner + x, corner + y);
-    if (!(solid_angle > 0)) return false;
-    place = Meet(corner, x, y, SampleSphericalTriangle(corner, corner + x, corner + y, solid_angle, u));
-  }
-
+  const VisiblePatch visible = placed.SeenFrom(receiver.position);
+  const float2 place = visible.Sample(u);
   hit.instance = instance.index;
   hit.normal = placed.normal;
-  patch.SetHit(place, hit);
-  const float3 offset = corner + x * place.x + y * place.y;
+  instance.part->patches[choice.emitter].SetHit(place, hit);
+  const float3 offset = visible.Offset(place);
   hit.distance = len(offset);
   if (!(hit.distance > 0)) return false;
   direction = offset * (1 / hit.distance);
-  pdf = choice.probability *
-        (solid_angle > 0 ? 1 / solid_angle : PdfOfArea(placed.area, hit.distance, placed.Cosine(direction)));
+  pdf = choice.probability * visible.Pdf(hit.distance, placed.Cosine(direction));
   return pdf > 0;
 }
 
@@ -373,14 +356,8 @@ float MeshLights::Pdf(uint32_t number, const Receiver& receiver, const Hit& hit,
       patches.size() > 1 ? instance.part->tree.Probability(instance.ToObject(receiver), emitter) : 1;
 
   const PlacedPatch placed = GetPlaced(instance, emitter);
-  const float3 corner = placed.corner - receiver.position, x = placed.edge_x, y = placed.edge_y;
-  if (LooksSmall(corner, x, y) || placed.is_skewed) {
-    const float distance = dot(corner, placed.normal) / dot(direction, placed.normal);
-    return probability * PdfOfArea(placed.area, distance, placed.Cosine(direction));
-  }
-  const float solid_angle =
-      patch.IsRectangle() ? SphericalRectangle(corner, x, y).solid_angle() : SolidAngle(corner, corner + x, corner + y);
-  return solid_angle > 0 ? probability / solid_angle : 0;
+  const float distance = dot(placed.corner - receiver.position, placed.normal) / dot(direction, placed.normal);
+  return probability * placed.SeenFrom(receiver.position).Pdf(distance, placed.Cosine(direction));
 }
 
 }  // namespace ccl

@@ -6,6 +6,7 @@
 
 #include "kernel/geometry/surface.h"
 #include "kernel/light/light_tree.h"
+#include "kernel/sampling/solid_angle.h"
 
 namespace ccl {
 
@@ -44,10 +45,10 @@ class MeshLights {
   };
   struct PlacedPatch {
     float3 corner, edge_x, edge_y;
-    float3 normal;  // as of a triangle in the world, whatever the patch is
-    float area = 0;
-    bool is_skewed = false;  // a rectangle that the instance's transform has pulled out of shape
+    float3 normal;              // as of a triangle in the world, whatever the patch is
+    VisiblePatch::Shape shape;  // the instance's transform may pull a rectangle askew
 
+    VisiblePatch SeenFrom(float3 place) const;
     // Of a direction that meets the patch with its normal.
     float Cosine(float3 direction) const;
   };

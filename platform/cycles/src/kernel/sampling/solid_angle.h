@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "kernel/sampling/warp.h"
 
 // Triangles and rectangles as seen from a point, and directions spread evenly over them.
@@ -91,6 +93,59 @@ class SphericalRectangle {
   float3 x_, y_, z_;  // along the edges, and away from the rectangle
   float x0_, x1_, y0_, y1_, z0_;
   float n0_, n2_, k_, solid_angle_;
+};
+
+// A flat light as seen from a place, and points on it by what they send there: spread evenly over the directions in
+// which it is seen, or over its area where it looks small.
+class VisiblePatch {
+ public:
+  enum Shape { kTriangle, kRectangle, kParallelogram };
+
+  // The corner is relative to the viewer.
+  VisiblePatch(float3 corner, float3 edge_x, float3 edge_y, float area, Shape shape)
+      : corner_(corner), x_(edge_x), y_(edge_y), area_(area), shape_(shape) {
+    if (shape == kParallelogram || LooksSmall(corner, edge_x, edge_y)) return;
+    is_large_ = true;
+    if (shape == kRectangle) {
+      rectangle_.emplace(corner, edge_x, edge_y);
+      solid_angle_ = rectangle_->solid_angle();
+    } else {
+      solid_angle_ = SolidAngle(corner, corner + edge_x, corner + edge_y);
+    }
+  }
+
+  // Returns the place along each edge, 0 to 1.
+  float2 Sample(float2 u) const {
+    if (rectangle_) return rectangle_->Sample(u);
+    if (shape_ != kTriangle) return u;
+    if (!is_large_) return {std::sqrt(u.x) * (1 - u.y), std::sqrt(u.x) * u.y};
+    return Meet(SampleSphericalTriangle(corner_, corner_ + x_, corner_ + y_, solid_angle_, u));
+  }
+
+  // From the viewer.
+  float3 Offset(float2 place) const { return corner_ + x_ * place.x + y_ * place.y; }
+
+  // Per solid angle, of a point at this distance that is seen under this cosine. 0 when the patch is seen edge-on.
+  float Pdf(float distance, float cosine) const {
+    if (!is_large_) return PdfOfArea(area_, distance, cosine);
+    return solid_angle_ > 0 ? 1 / solid_angle_ : 0;
+  }
+
+ private:
+  // Where a direction meets a triangle. Directions on the border are pulled inside.
+  float2 Meet(float3 direction) const {
+    const float3 p = cross(direction, y_), q = cross(x_, corner_);
+    const float scale = 1 / dot(x_, p);
+    const float x = saturate(-dot(corner_, p) * scale);
+    return {x, std::clamp(dot(direction, q) * scale, 0.0f, 1 - x)};
+  }
+
+  float3 corner_, x_, y_;
+  float area_;
+  Shape shape_;
+  bool is_large_ = false;
+  float solid_angle_ = 0;                        // of a large one
+  std::optional<SphericalRectangle> rectangle_;  // of a large one
 };
 
 }  // namespace ccl
