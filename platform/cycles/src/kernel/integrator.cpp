@@ -114,7 +114,11 @@ class Path {
     Ray way = ray_;
     way.near_distance = lit_distance_;
     way.far_distance = lit_distance_ = has_hit ? hit.distance : kFarAway;
-    const float3 lamps = scene_.lights.LampsAlong(way, Visibility(), from_, pdf_, strategy_.light_rates, space_.lights);
+    float3 lamps{};
+    scene_.lights.VisitLampsAlong(way, Visibility(), strategy_.receiver, space_.lights,
+                                  [&](float3 light, LightGroup group, float pdf) {
+                                    lamps += light * PowerHeuristic(pdf_, strategy_.LightPdf(group, pdf));
+                                  });
     if (!is_zero(lamps)) Add(lamps, bounces_);
 
     if (!has_hit) {
@@ -136,16 +140,15 @@ class Path {
     surface.Classify(closures);
 
     if (!is_zero(closures.emission)) {
-      const float other = std::isfinite(pdf_) ? scene_.lights.TrianglePdf(from_, hit, ray_.direction) : 0;
-      Add(closures.emission * PowerHeuristic(pdf_, strategy_.light_rates[kNearLights] * other), bounces_);
+      const float light_pdf = std::isfinite(pdf_) ? strategy_.TrianglePdf(hit, ray_.direction) : 0;
+      Add(closures.emission * PowerHeuristic(pdf_, light_pdf), bounces_);
     }
 
     const Sampler::Points random = sampler_.Get(++surfaces_);
-    const Receiver receiver{surface.point.position, surface.point.normal, surface.transmits};
     Strategy strategy;
     if (closures.size > 0) {
       strategy = Arrive(surface);
-      NextEventEstimation(surface, receiver, strategy, random);
+      NextEventEstimation(surface, strategy, random);
     }
 
     // Straight through, or on to scattering.
@@ -157,7 +160,6 @@ class Path {
       throughput_ *= 1 / (1 - chance);
     }
     if (!(pick < strategy.scatter_rate)) return false;
-    from_ = receiver;
     strategy_ = strategy;
     return Scatter(surface, random);
   }
@@ -174,14 +176,9 @@ class Path {
       return;
     }
     const float opening_pdf = strategy_.OpeningPdf(ray_.direction);
-    const float added =
-        Add(light * PowerHeuristic(pdf_, BackgroundPdf(from_, strategy_, ray_.direction), opening_pdf), bounces_);
+    const float light_pdf = strategy_.BackgroundPdf(ray_.direction);
+    const float added = Add(light * PowerHeuristic(pdf_, light_pdf, opening_pdf), bounces_);
     if (recorder_) recorder_->Escaped(added, ray_.direction, pdf_ + opening_pdf);
-  }
-
-  float BackgroundPdf(const Receiver& receiver, const Strategy& strategy, float3 direction) const {
-    const float rate = strategy.light_rates[kFarLights];
-    return rate > 0 ? rate * scene_.lights.BackgroundPdf(receiver, direction) : 0;
   }
 
   // Asks the guide which rays are worth sending from a surface.
@@ -196,26 +193,27 @@ class Path {
       recorder_->Arrive(point, is_zero(space_.closures.transparency) ? weight : 0, is_first,
                         surface.matte_share > 0.3f);
     }
-    return ChooseStrategy(region, scene_.lights, {weight, noise_scale_, surface.matte_share, is_first}, recorder_);
+    return ChooseStrategy(region, scene_.lights, {point.position, point.normal, surface.transmits},
+                          {weight, noise_scale_, surface.matte_share, is_first}, recorder_);
   }
 
   // Samples a far light, a near one and an opening to the sky. They are weighted against each other and against the
   // scattered ray by multiple importance sampling (MIS; Veach and Guibas, 1995).
-  void NextEventEstimation(const Surface& surface, const Receiver& receiver, const Strategy& strategy,
-                           const Sampler::Points& random) {
+  void NextEventEstimation(const Surface& surface, const Strategy& strategy, const Sampler::Points& random) {
     const float2 choice = random[kSampleLightChoice], place = random[kSampleLightPoint];
     for (const LightGroup group : {kFarLights, kNearLights}) {
       const float rate = strategy.light_rates[group];
       float pick = choice.y;
       LightSample sample;
       if (!Happens(rate, pick)) continue;
-      if (!scene_.lights.Sample(group, receiver, choice.x, place, space_.lights, sample)) continue;
+      if (!scene_.lights.Sample(group, strategy.receiver, choice.x, place, space_.lights, sample)) continue;
       const BsdfValue bsdf = EvaluateBsdf(space_.closures, surface.point, sample.direction);
       if (!(bsdf.pdf > 0)) continue;
       float3 light = sample.light * bsdf.value / rate;
       if (sample.pdf > 0) {
         const float opening_pdf = sample.is_background ? strategy.OpeningPdf(sample.direction) : 0;
-        light *= PowerHeuristic(rate * sample.pdf, strategy.ScatterPdf(sample.direction, bsdf.pdf), opening_pdf);
+        light *= PowerHeuristic(strategy.LightPdf(group, sample.pdf), strategy.ScatterPdf(sample.direction, bsdf.pdf),
+                                opening_pdf);
       }
       const float added = AddIfVisible(surface, sample.direction, sample.distance, light, pick);
       if (recorder_) recorder_->SampledLight(group, added, sample.direction);
@@ -228,7 +226,7 @@ class Path {
       const BsdfValue bsdf = EvaluateBsdf(space_.closures, surface.point, direction);
       if (!(bsdf.pdf > 0)) return;
       const float scatter_pdf = strategy.ScatterPdf(direction, bsdf.pdf);
-      const float mis = PowerHeuristic(pdf, scatter_pdf, BackgroundPdf(receiver, strategy, direction));
+      const float mis = PowerHeuristic(pdf, scatter_pdf, strategy.BackgroundPdf(direction));
       const float3 sky = scene_.lights.background().Radiance(direction, kRayToLight, space_.lights);
       const float added = AddIfVisible(surface, direction, kFarAway, sky * bsdf.value * (mis / pdf), pick);
       if (recorder_) recorder_->SampledOpening(added, direction, pdf + scatter_pdf);
@@ -340,8 +338,7 @@ class Path {
   PassedFaces passed_;                                  // since the last scattering
   float lit_distance_ = 0;                              // up to which the lamps along the ray have counted
   float traveled_ = 0;                                  // before the last scattering
-  Receiver from_;                                       // where the ray was scattered
-  Strategy strategy_;                                   // there
+  Strategy strategy_;                                   // of the surface that scattered the ray
   float pdf_ = std::numeric_limits<float>::infinity();  // of its direction
 
   float3 throughput_{1, 1, 1};

@@ -1,18 +1,31 @@
 #pragma once
 
+#include <array>
+
 #include "kernel/guiding/guide.h"
 #include "kernel/light/lights.h"
 
 namespace ccl {
 
-// How a surface looks for light. A rate is the chance that it sends a ray of that kind; the pdfs include it.
+// How a surface looks for light. A rate is the chance that it sends a ray of that kind.
 struct Strategy {
+  const Lights* lights = nullptr;
+  Receiver receiver;  // the surface
   const Region* region = nullptr;
-  LightRates light_rates{};
+  std::array<float, 2> light_rates{};  // by LightGroup
   float opening_rate = 0;
   float scatter_rate = 0;
   float guided_share = 0;  // of the scattered rays
 
+  // With which pdf each technique finds a direction, its rate included: what the techniques are weighted by. A light
+  // sample has `pdf` among those of its group.
+  float LightPdf(LightGroup group, float pdf) const { return light_rates[group] * pdf; }
+  float BackgroundPdf(float3 direction) const {
+    return light_rates[kFarLights] > 0 ? LightPdf(kFarLights, lights->BackgroundPdf(receiver, direction)) : 0;
+  }
+  float TrianglePdf(const Hit& hit, float3 direction) const {
+    return light_rates[kNearLights] > 0 ? LightPdf(kNearLights, lights->TrianglePdf(receiver, hit, direction)) : 0;
+  }
   float OpeningPdf(float3 direction) const {
     return opening_rate > 0 ? opening_rate * region->openings->Pdf(direction) : 0;
   }
@@ -39,7 +52,8 @@ struct Arrival {
 
 // Russian roulette for each kind of ray, by what it is expected to add to the pixel (Vorba and Křivánek, 2016; Rath and
 // others, 2022). A training path has to find out what that is, and sends them all.
-inline Strategy ChooseStrategy(const Region& region, const Lights& lights, const Arrival& arrival, bool is_training) {
+inline Strategy ChooseStrategy(const Region& region, const Lights& lights, const Receiver& receiver,
+                               const Arrival& arrival, bool is_training) {
   // A ray is always sent if it brings this share of the noise scale. Shadow rays cost less than a path that goes on.
   constexpr float kWorthShadowRay = 0.15f, kWorthScattering = 0.3f;
 
@@ -49,7 +63,7 @@ inline Strategy ChooseStrategy(const Region& region, const Lights& lights, const
   const float scale = arrival.weight / arrival.noise_scale;
   const auto rate = [&](float light) { return std::min(std::max(least, light * scale), 1.0f); };
 
-  Strategy strategy{.region = &region};
+  Strategy strategy{.lights = &lights, .receiver = receiver, .region = &region};
   if (lights.Has(kFarLights)) strategy.light_rates[kFarLights] = rate(region.far_light / kWorthShadowRay);
   if (lights.Has(kNearLights)) strategy.light_rates[kNearLights] = rate(region.near_light / kWorthShadowRay);
   if (region.openings && arrival.matte_share > 0) {

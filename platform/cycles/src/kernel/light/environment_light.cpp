@@ -131,7 +131,7 @@ float EnvironmentLight::Pdf(const Receiver& receiver, float3 direction) const {
   float pdf = 0;
   if (shares.map > 0) pdf += shares.map * map_->Pdf(transform_direction(to_map_, direction));
   if (shares.sun > 0 && len_squared(direction - sun_.z) <= 2 * sun_one_minus_cos_) {
-    pdf += shares.sun / (2 * kPi * sun_one_minus_cos_);
+    pdf += shares.sun * ConePdf(sun_one_minus_cos_);
   }
   return pdf > 0 ? pdf / shares.Sum() : 0;
 }

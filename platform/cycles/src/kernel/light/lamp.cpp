@@ -182,7 +182,7 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
 bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
   if (lamp.type == LightType::kDistant) {
     point = {lamp.frame.ToWorld(SquareToCone(u, lamp.one_minus_cos)), kFarAway, 0};
-    if (lamp.one_minus_cos > 0) point.pdf = 1 / (2 * kPi * lamp.one_minus_cos);
+    if (lamp.one_minus_cos > 0) point.pdf = ConePdf(lamp.one_minus_cos);
     return true;
   }
 
@@ -196,7 +196,7 @@ bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
     }
     const float cone = SphereCone(lamp.radius, distance);
     point.direction = FrameAround(to_lamp * (1 / distance)).ToWorld(SquareToCone(u, cone));
-    point.pdf = 1 / (2 * kPi * cone);
+    point.pdf = ConePdf(cone);
     if (!MeetSphere(to_lamp, lamp.radius, point.direction, point.distance)) point.distance = distance;
     return true;
   }
@@ -226,12 +226,12 @@ bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& p
     case LightType::kDistant:
       if (!(len_squared(direction - lamp.frame.z) < 2 * lamp.one_minus_cos)) return false;
       point.distance = kFarAway;
-      point.pdf = 1 / (2 * kPi * lamp.one_minus_cos);
+      point.pdf = ConePdf(lamp.one_minus_cos);
       return true;
     case LightType::kPoint:
     case LightType::kSpot:
       if (lamp.radius == 0 || !MeetSphere(lamp.position - from, lamp.radius, direction, point.distance)) return false;
-      point.pdf = 1 / (2 * kPi * SphereCone(lamp.radius, len(lamp.position - from)));
+      point.pdf = ConePdf(SphereCone(lamp.radius, len(lamp.position - from)));
       return true;
     case LightType::kArea: {
       const float cosine = -dot(direction, lamp.frame.z);

@@ -124,28 +124,4 @@ float Lights::BackgroundPdf(const Receiver& receiver, float3 direction) const {
   return importance > 0 ? background_->Pdf(receiver, direction) * importance / FarImportance(receiver) : 0;
 }
 
-float3 Lights::LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float pdf, LightRates rates,
-                          ClosureList& scratch) const {
-  float3 sum{};
-  if (!(lamp_visibility_ & visibility)) return sum;
-  const auto add = [&](const Lamp& lamp, auto chance) {
-    LampPoint point;
-    if (!(lamp.visibility & visibility) || !IntersectLamp(lamp, ray.origin, ray.direction, point)) return;
-    if (point.distance <= ray.near_distance || point.distance > ray.far_distance) return;
-    const float3 light = LampRadiance(lamp, ray.origin, point, scratch);
-    if (!is_zero(light)) sum += light * PowerHeuristic(pdf, point.pdf * chance());
-  };
-
-  if (ray.far_distance >= kFarAway) {
-    for (const DistantLamp& distant : distant_) {
-      add(distant.lamp, [&] { return rates[kFarLights] * distant.Importance(receiver) / FarImportance(receiver); });
-    }
-  }
-  tree_.VisitAlong(ray.origin, ray.direction, [&](uint32_t emitter) {
-    if (emitter >= lamps_.size()) return;
-    add(lamps_[emitter], [&] { return rates[kNearLights] * tree_.Probability(receiver, emitter); });
-  });
-  return sum;
-}
-
 }  // namespace ccl

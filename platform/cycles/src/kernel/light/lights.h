@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <vector>
 
@@ -27,9 +26,6 @@ struct LightSample {
 // Lights are sampled in two groups, since nothing tells beforehand which counts more: indoors the sun mostly doesn't.
 enum LightGroup { kFarLights, kNearLights };
 
-// How many samples of each group a surface takes on average.
-using LightRates = std::array<float, 2>;
-
 // Every source of light: lamps, emissive triangles and the background.
 class Lights {
  public:
@@ -46,10 +42,30 @@ class Lights {
   float TrianglePdf(const Receiver& receiver, const Hit& hit, float3 direction) const;
   float BackgroundPdf(const Receiver& receiver, float3 direction) const;
 
-  // Rays see lamps, but pass through them. Sums the light of those on the way, weighted against Sample by the pdf
-  // with which the ray itself was sampled.
-  float3 LampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, float pdf, LightRates rates,
-                    ClosureList& scratch) const;
+  // Rays see lamps, but pass through them. Calls `visit(light, group, pdf)` for those on the way, with the pdf with
+  // which Sample finds them.
+  template <typename Visit>
+  void VisitLampsAlong(const Ray& ray, uint32_t visibility, const Receiver& receiver, ClosureList& scratch,
+                       Visit visit) const {
+    if (!(lamp_visibility_ & visibility)) return;
+    const auto meet = [&](const Lamp& lamp, LightGroup group, auto chance) {
+      LampPoint point;
+      if (!(lamp.visibility & visibility) || !IntersectLamp(lamp, ray.origin, ray.direction, point)) return;
+      if (point.distance <= ray.near_distance || point.distance > ray.far_distance) return;
+      const float3 light = LampRadiance(lamp, ray.origin, point, scratch);
+      if (!is_zero(light)) visit(light, group, point.pdf * chance());
+    };
+
+    if (ray.far_distance >= kFarAway) {
+      for (const DistantLamp& distant : distant_) {
+        meet(distant.lamp, kFarLights, [&] { return distant.Importance(receiver) / FarImportance(receiver); });
+      }
+    }
+    tree_.VisitAlong(ray.origin, ray.direction, [&](uint32_t emitter) {
+      if (emitter >= lamps_.size()) return;
+      meet(lamps_[emitter], kNearLights, [&] { return tree_.Probability(receiver, emitter); });
+    });
+  }
 
   const EnvironmentLight& background() const { return *background_; }
 

@@ -65,7 +65,8 @@ inline float3 SquareToSphere(float2 u) {
   return {around.x, around.y, z};
 }
 
-// Around +z, even over the solid angle 2 pi * one_minus_cos.
+// Around +z, even over the cone's solid angle.
+inline float ConePdf(float one_minus_cos) { return 1 / (2 * kPi * one_minus_cos); }
 inline float3 SquareToCone(float2 u, float one_minus_cos) {
   const float2 disk = SquareToDisk(u);
   const float r2 = disk.x * disk.x + disk.y * disk.y;
