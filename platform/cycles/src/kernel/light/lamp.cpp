@@ -16,24 +16,18 @@ float Smoothstep(float x) {
   return x * x * (3 - 2 * x);
 }
 
-// The part of a rectangular lamp that shines on a place, if any does. With a narrow spread only what is straight ahead
-// does.
-std::optional<VisiblePatch> VisibleRectangle(const Lamp& lamp, float3 from) {
+// The part of an area light that shines on a place, if any does. With a narrow spread only what is straight ahead does.
+std::optional<VisiblePatch> VisiblePart(const Lamp& lamp, float3 from) {
   const float3 local = lamp.frame.ToLocal(from - lamp.position);
   float x0 = -0.5f * lamp.size_u, x1 = -x0, y0 = -0.5f * lamp.size_v, y1 = -y0;
-  if (lamp.tan_spread > 0) {
+  if (lamp.tan_spread > 0 && !lamp.ellipse) {
     const float reach = local.z * lamp.tan_spread;
     x0 = std::max(x0, local.x - reach), x1 = std::min(x1, local.x + reach);
     y0 = std::max(y0, local.y - reach), y1 = std::min(y1, local.y + reach);
   }
   if (local.z <= 0 || x0 >= x1 || y0 >= y1) return std::nullopt;
-  const float width = x1 - x0, height = y1 - y0;
-  return VisiblePatch(lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z}), lamp.frame.x * width,
-                      lamp.frame.y * height, width * height, VisiblePatch::kRectangle);
-}
-
-float EllipsePdf(const Lamp& lamp, const LampPoint& point) {
-  return PdfOfArea(lamp.size_u * lamp.size_v * (kPi / 4), point.distance, -dot(lamp.frame.z, point.direction));
+  return VisiblePatch(lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z}), lamp.frame.x * (x1 - x0),
+                      lamp.frame.y * (y1 - y0), lamp.ellipse ? VisiblePatch::kEllipse : VisiblePatch::kRectangle);
 }
 
 // One minus the cosine of the radius under which a sphere is seen; from inside all directions lead to it.
@@ -201,20 +195,12 @@ bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
     return true;
   }
 
-  const auto set_offset = [&point](float3 offset) {
-    point.distance = len(offset);
-    point.direction = safe_normalize(offset);
-  };
-  if (lamp.ellipse) {
-    const float2 disk = SquareToDisk(u);
-    set_offset(to_lamp + lamp.frame.x * (0.5f * disk.x * lamp.size_u) + lamp.frame.y * (0.5f * disk.y * lamp.size_v));
-    point.pdf = EllipsePdf(lamp, point);
-  } else {
-    const std::optional<VisiblePatch> rectangle = VisibleRectangle(lamp, from);
-    if (!rectangle) return false;
-    set_offset(rectangle->Offset(rectangle->Sample(u)));
-    point.pdf = rectangle->Pdf(point.distance, -dot(lamp.frame.z, point.direction));
-  }
+  const std::optional<VisiblePatch> patch = VisiblePart(lamp, from);
+  if (!patch) return false;
+  const float3 offset = patch->Offset(patch->Sample(u));
+  point.distance = len(offset);
+  point.direction = safe_normalize(offset);
+  point.pdf = patch->Pdf(point.direction);
   return point.distance > 0 && point.pdf > 0;
 }
 
@@ -241,12 +227,8 @@ bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& p
       const float3 offset = from + direction * point.distance - lamp.position;
       const float u = 2 * dot(offset, lamp.frame.x) / lamp.size_u, v = 2 * dot(offset, lamp.frame.y) / lamp.size_v;
       if (lamp.ellipse ? u * u + v * v > 1 : std::abs(u) > 1 || std::abs(v) > 1) return false;
-      if (lamp.ellipse) {
-        point.pdf = EllipsePdf(lamp, point);
-      } else {
-        const std::optional<VisiblePatch> rectangle = VisibleRectangle(lamp, from);
-        point.pdf = rectangle ? rectangle->Pdf(point.distance, cosine) : 0;
-      }
+      const std::optional<VisiblePatch> patch = VisiblePart(lamp, from);
+      point.pdf = patch ? patch->Pdf(direction) : 0;
       return point.pdf > 0;
     }
   }

@@ -303,13 +303,6 @@ MeshLights::PlacedPatch MeshLights::Place(const Surfaces& surfaces, uint32_t ins
   return {corner, x, y, triangle.normal, shape};
 }
 
-VisiblePatch MeshLights::PlacedPatch::SeenFrom(float3 place) const {
-  const float area = len(normal) * (shape == VisiblePatch::kTriangle ? 0.5f : 1);
-  return {corner - place, edge_x, edge_y, area, shape};
-}
-
-float MeshLights::PlacedPatch::Cosine(float3 direction) const { return std::abs(dot(normal, direction)) / len(normal); }
-
 MeshLights::PlacedPatch MeshLights::GetPlaced(const Instance& instance, uint32_t emitter) const {
   if (instance.placed) return (*instance.placed)[emitter];
   return Place(*surfaces_, instance.index, instance.part->patches[emitter]);
@@ -332,7 +325,7 @@ bool MeshLights::Sample(uint32_t number, const Receiver& receiver, float pick, f
   hit.distance = len(offset);
   if (!(hit.distance > 0)) return false;
   direction = offset * (1 / hit.distance);
-  pdf = choice.probability * visible.Pdf(hit.distance, placed.Cosine(direction));
+  pdf = choice.probability * visible.Pdf(direction);
   return pdf > 0;
 }
 
@@ -355,9 +348,7 @@ float MeshLights::Pdf(uint32_t number, const Receiver& receiver, const Hit& hit,
   const float probability =
       patches.size() > 1 ? instance.part->tree.Probability(instance.ToObject(receiver), emitter) : 1;
 
-  const PlacedPatch placed = GetPlaced(instance, emitter);
-  const float distance = dot(placed.corner - receiver.position, placed.normal) / dot(direction, placed.normal);
-  return probability * placed.SeenFrom(receiver.position).Pdf(distance, placed.Cosine(direction));
+  return probability * GetPlaced(instance, emitter).SeenFrom(receiver.position).Pdf(direction);
 }
 
 }  // namespace ccl

@@ -48,9 +48,7 @@ class MeshLights {
     float3 normal;              // as of a triangle in the world, whatever the patch is
     VisiblePatch::Shape shape;  // the instance's transform may pull a rectangle askew
 
-    VisiblePatch SeenFrom(float3 place) const;
-    // Of a direction that meets the patch with its normal.
-    float Cosine(float3 direction) const;
+    VisiblePatch SeenFrom(float3 place) const { return {corner - place, edge_x, edge_y, shape}; }
   };
 
   // All that a part is made from.

@@ -16,18 +16,6 @@ inline float SolidAngle(float3 a, float3 b, float3 c) {
   return std::isfinite(angle) ? angle : 0;
 }
 
-// Whether a shape with these edges looks so small from a place, at the given offset from one of its corners, that even
-// points on it are as good as even directions, and much cheaper.
-inline bool LooksSmall(float3 corner, float3 edge_x, float3 edge_y) {
-  const float size2 = std::max(len_squared(edge_x), len_squared(edge_y));
-  return len_squared(corner + (edge_x + edge_y) * 0.5f) > 4 * size2;
-}
-
-// Pdf per solid angle of points spread evenly over an area.
-inline float PdfOfArea(float area, float distance, float cosine) {
-  return cosine > 0 && area > 0 ? sqr(distance) / (cosine * area) : 0;
-}
-
 // The direction of a point of the triangle with these corners (Arvo, "Stratified Sampling of Spherical Triangles",
 // 1995).
 inline float3 SampleSphericalTriangle(float3 corner_a, float3 corner_b, float3 corner_c, float solid_angle, float2 u) {
@@ -95,40 +83,41 @@ class SphericalRectangle {
   float n0_, n2_, k_, solid_angle_;
 };
 
-// A flat light as seen from a place, and points on it by what they send there: spread evenly over the directions in
-// which it is seen, or over its area where it looks small.
+// A flat light as seen from a place, and the directions of its points: spread evenly, or, where it looks so small that
+// this is as good and much cheaper, as points are that are spread over its area.
 class VisiblePatch {
  public:
-  enum Shape { kTriangle, kRectangle, kParallelogram };
+  enum Shape { kTriangle, kRectangle, kParallelogram, kEllipse };
 
-  // The corner is relative to the viewer.
-  VisiblePatch(float3 corner, float3 edge_x, float3 edge_y, float area, Shape shape)
-      : corner_(corner), x_(edge_x), y_(edge_y), area_(area), shape_(shape) {
-    if (shape == kParallelogram || LooksSmall(corner, edge_x, edge_y)) return;
-    is_large_ = true;
-    if (shape == kRectangle) {
-      rectangle_.emplace(corner, edge_x, edge_y);
-      solid_angle_ = rectangle_->solid_angle();
-    } else {
-      solid_angle_ = SolidAngle(corner, corner + edge_x, corner + edge_y);
-    }
+  // The corner is relative to the viewer. An ellipse touches the middles of a rectangle's sides.
+  VisiblePatch(float3 corner, float3 edge_x, float3 edge_y, Shape shape)
+      : corner_(corner), x_(edge_x), y_(edge_y), shape_(shape) {
+    const float size2 = std::max(len_squared(x_), len_squared(y_));
+    by_area_ = shape > kRectangle || len_squared(corner + (x_ + y_) * 0.5f) > 4 * size2;
+    if (by_area_) return;
+    if (shape == kRectangle) rectangle_.emplace(corner, x_, y_);
+    solid_angle_ = rectangle_ ? rectangle_->solid_angle() : SolidAngle(corner, corner + x_, corner + y_);
   }
 
   // Returns the place along each edge, 0 to 1.
   float2 Sample(float2 u) const {
     if (rectangle_) return rectangle_->Sample(u);
+    if (shape_ == kEllipse) return SquareToDisk(u) * 0.5f + float2{0.5f, 0.5f};
     if (shape_ != kTriangle) return u;
-    if (!is_large_) return {std::sqrt(u.x) * (1 - u.y), std::sqrt(u.x) * u.y};
+    if (by_area_) return {std::sqrt(u.x) * (1 - u.y), std::sqrt(u.x) * u.y};
     return Meet(SampleSphericalTriangle(corner_, corner_ + x_, corner_ + y_, solid_angle_, u));
   }
 
   // From the viewer.
   float3 Offset(float2 place) const { return corner_ + x_ * place.x + y_ * place.y; }
 
-  // Per solid angle, of a point at this distance that is seen under this cosine. 0 when the patch is seen edge-on.
-  float Pdf(float distance, float cosine) const {
-    if (!is_large_) return PdfOfArea(area_, distance, cosine);
-    return solid_angle_ > 0 ? 1 / solid_angle_ : 0;
+  // Per solid angle, of a direction in which the patch is seen. 0 when it is seen edge-on.
+  float Pdf(float3 direction) const {
+    if (!by_area_) return solid_angle_ > 0 ? 1 / solid_angle_ : 0;
+    const float3 normal = cross(x_, y_);
+    const float share = shape_ == kTriangle ? 0.5f : shape_ == kEllipse ? kPi / 4 : 1;
+    const float visible_area = share * std::abs(dot(normal, direction));
+    return visible_area > 0 ? sqr(dot(normal, corner_) / dot(normal, direction)) / visible_area : 0;
   }
 
  private:
@@ -141,11 +130,10 @@ class VisiblePatch {
   }
 
   float3 corner_, x_, y_;
-  float area_;
   Shape shape_;
-  bool is_large_ = false;
-  float solid_angle_ = 0;                        // of a large one
-  std::optional<SphericalRectangle> rectangle_;  // of a large one
+  bool by_area_;
+  float solid_angle_ = 0;
+  std::optional<SphericalRectangle> rectangle_;
 };
 
 }  // namespace ccl
