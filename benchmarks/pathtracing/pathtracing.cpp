@@ -9,7 +9,7 @@
 #include "TestScene.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/rendering/Picking.h"
 #include "world/scatter/Scatter.h"
 #include "world/scatter/ScatterInstances.h"

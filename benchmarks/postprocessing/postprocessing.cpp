@@ -1,4 +1,6 @@
 // The post-processing chain for a new frame of 1920 x 1080 pixels, until its picture is back in main memory.
+#include "world/rendering/PostProcessing.h"
+
 #include <benchmark/benchmark.h>
 
 #include "graphics/HiddenDevice.h"
@@ -9,8 +11,6 @@
 #include "postprocessing/SaveRenderResult.h"
 #include "postprocessing/ToneMapSystem.h"
 #include "world/World.h"
-#include "world/rendering/AutoExposureData.h"
-#include "world/rendering/BloomGlareData.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "apisketchup/SketchUpSystem.h"
 #include "imaging/ImageCache.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/images/ImageCache.h"
 #include "world/scene/Object.h"
 #include "world/sketchup/SketchUpModel.h"

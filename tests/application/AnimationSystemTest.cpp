@@ -6,7 +6,7 @@
 #include "world/app/Notifications.h"
 #include "world/rendering/EngineState.h"
 #include "world/rendering/PostProcessingResults.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/rendering/SaveRequests.h"
 #include "world/scene/Camera.h"

@@ -13,7 +13,7 @@
 #include "thumbnails/ImTextureCache.h"
 #include "thumbnails/Thumbnail.h"
 #include "util/Files.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/materials/Material.h"
 #include "world/materials/MaterialRequests.h"
 #include "world/rendering/EngineState.h"

@@ -6,7 +6,7 @@
 #include "main_window/PanelRequests.h"
 #include "nfd_control.h"
 #include "style/ImGui.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"

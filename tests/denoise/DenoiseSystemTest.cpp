@@ -9,9 +9,9 @@
 #include "world/World.h"
 #include "world/rendering/EngineState.h"
 #include "world/rendering/PathTraceOutput.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/rendering/PostProcessingResults.h"
-#include "world/rendering/RenderMethodData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace denoise {
 namespace {

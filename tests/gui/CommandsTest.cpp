@@ -11,9 +11,8 @@
 #include "world/app/AgentActivity.h"
 #include "world/app/AppRequests.h"
 #include "world/materials/Material.h"
-#include "world/rendering/AutoExposureData.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/rendering/RenderRequests.h"
-#include "world/rendering/ToneMappingData.h"
 #include "world/sketchup/SketchUpMaterial.h"
 
 // After imgui.h.

@@ -3,7 +3,7 @@
 #include "TestFolder.h"
 #include "importers/ImporterFactory.h"
 #include "main_window/PanelRequests.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scene/Camera.h"
 
 namespace {

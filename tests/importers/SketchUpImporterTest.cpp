@@ -8,7 +8,7 @@
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
 #include "util/Base64.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/Notifications.h"
 #include "world/documents/SketchUpSerializer.h"
 #include "world/images/ImageData.h"

@@ -6,13 +6,12 @@
 #include "graphics/sokol/Readback.h"
 #include "graphics/sokol/Texture.h"
 #include "tools/render/Picture.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/UiAutomation.h"
-#include "world/rendering/BloomGlareData.h"
 #include "world/rendering/EngineState.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/rendering/RenderRequests.h"
-#include "world/rendering/ToneMappingData.h"
 
 namespace mcp {
 namespace {

@@ -1,5 +1,5 @@
 #include "ToolTest.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scatter/ScatterInstances.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"

@@ -1,6 +1,5 @@
 #include "ToolTest.h"
-#include "world/Newest.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/app/AppRequests.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"

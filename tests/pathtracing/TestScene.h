@@ -15,7 +15,7 @@
 #include "world/materials/Texture.h"
 #include "world/rendering/EngineState.h"
 #include "world/rendering/PathTraceOutput.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"

@@ -2,8 +2,7 @@
 
 #include "Chain.h"
 #include "postprocessing/Metering.h"
-#include "world/rendering/AutoExposureData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
 
 namespace postprocessing {
 namespace {

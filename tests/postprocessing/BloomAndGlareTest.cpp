@@ -1,7 +1,6 @@
 #include "Chain.h"
-#include "world/rendering/BloomGlareData.h"
-#include "world/rendering/RenderMethodData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace postprocessing {
 namespace {

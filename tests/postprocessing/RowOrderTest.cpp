@@ -1,6 +1,5 @@
 #include "Chain.h"
-#include "world/rendering/BloomGlareData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
 
 namespace postprocessing {
 namespace {

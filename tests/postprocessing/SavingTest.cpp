@@ -7,8 +7,8 @@
 #include "postprocessing/RenderResultSaveSystem.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/rendering/SaveRequests.h"
-#include "world/rendering/ToneMappingData.h"
 
 namespace postprocessing {
 namespace {

@@ -1,8 +1,8 @@
 #include <cmath>
 
 #include "Chain.h"
-#include "world/rendering/RenderMethodData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace postprocessing {
 namespace {

@@ -9,8 +9,8 @@
 #include "TemporaryFolder.h"
 #include "imaging/ImageWriter.h"
 #include "util/Files.h"
-#include "util/LowerCase.h"
 #include "util/MD5Hash.h"
+#include "util/Text.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "TestFolder.h"
 #include "imaging/ImageCache.h"
 #include "util/Files.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/documents/Json.h"
 #include "world/documents/MaterialSerializer.h"
 #include "world/documents/SketchUpSerializer.h"

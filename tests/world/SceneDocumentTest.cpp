@@ -4,7 +4,7 @@
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
 #include "util/Files.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/app/Animation.h"
 #include "world/documents/Json.h"

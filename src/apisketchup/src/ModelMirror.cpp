@@ -7,7 +7,7 @@
 
 #include "NewModel.h"
 #include "documents/MergeSceneData.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/app/Animation.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"

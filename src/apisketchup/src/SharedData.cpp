@@ -4,7 +4,7 @@
 #include <iterator>
 #include <utility>
 
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scatter/ScatterPreview.h"
 #include "world/sketchup/SketchUpShadows.h"
 

@@ -11,7 +11,7 @@
 #include "apisketchup/SketchUpSystem.h"
 #include "config/AppGlobals.h"
 #include "util/MainRunLoop.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/app/AppRequests.h"
 
 namespace application {

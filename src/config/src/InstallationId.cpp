@@ -17,7 +17,7 @@
 #include <system_error>
 #include <utility>
 
-#include "util/Trim.h"
+#include "util/Text.h"
 
 namespace config {
 

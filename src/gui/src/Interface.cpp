@@ -16,7 +16,7 @@
 #include "sokol_imgui.h"
 #include "style/DpiScale.h"
 #include "style/Style.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/images/ImageCache.h"

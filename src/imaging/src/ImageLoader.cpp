@@ -13,7 +13,7 @@
 
 #include "EncodeImage.h"
 #include "logging/Check.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 
 namespace imaging {
 namespace {

@@ -7,7 +7,7 @@
 #include "config/AppGlobals.h"
 #include "pbrt/PbrtImporter.h"
 #include "skp/SketchUpImporter.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 
 namespace importer {
 namespace {

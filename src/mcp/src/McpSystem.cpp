@@ -12,7 +12,7 @@
 #include "server/McpProtocol.h"
 #include "server/ToolCallQueue.h"
 #include "tools/ToolSet.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/app/AgentActivity.h"
 

@@ -8,7 +8,7 @@
 #include "Texts.h"
 #include "legacy/LegacyWalk.h"
 #include "openskp/SkpParseError.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "zipped/ZippedArchive.h"
 
 namespace openskp {

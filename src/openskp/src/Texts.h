@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "openskp/Bytes.h"
-#include "util/Trim.h"
+#include "util/Text.h"
 
 namespace openskp {
 

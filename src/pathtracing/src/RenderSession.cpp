@@ -12,6 +12,7 @@
 #include "DisplayDriver.h"
 #include "SessionDevice.h"
 #include "logging/Check.h"
+#include "pathtracing/RenderDevices.h"
 #include "scene/shader_graph.h"
 #include "util/Files.h"
 

@@ -1,7 +1,7 @@
 #include "SceneSnapshot.h"
 
 #include "world/Dirty.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/materials/UnusedTextures.h"
 
 namespace engine {

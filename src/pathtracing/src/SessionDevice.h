@@ -9,7 +9,7 @@
 
 namespace engine {
 
-bool IsRenderingInitialized();
+RenderDevice MakeRenderDevice(const ccl::DeviceInfo& info);
 
 // What the render library calls the device that these make together.
 ccl::DeviceInfo ChooseSessionDevice(const std::set<RenderDevice>& devices);

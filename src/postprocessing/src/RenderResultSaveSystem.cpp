@@ -6,7 +6,7 @@
 #include <string>
 
 #include "postprocessing/SaveRenderResult.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"

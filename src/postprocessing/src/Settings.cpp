@@ -1,8 +1,8 @@
 #include "Settings.h"
 
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/rendering/PostProcessingResults.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace postprocessing {
 namespace {

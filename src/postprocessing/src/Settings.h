@@ -3,9 +3,7 @@
 
 #include "world/Dirty.h"
 #include "world/World.h"
-#include "world/rendering/AutoExposureData.h"
-#include "world/rendering/BloomGlareData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
 
 namespace postprocessing {
 

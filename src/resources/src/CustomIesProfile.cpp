@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "Utf8.h"
-#include "util/Trim.h"
+#include "util/Text.h"
 #include "util/ies.h"
 
 namespace resources {

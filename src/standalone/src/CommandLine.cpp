@@ -11,8 +11,8 @@
 
 #include "gui/ScaleRange.h"
 #include "importers/ImporterFactory.h"
-#include "util/LowerCase.h"
-#include "world/rendering/BloomGlareData.h"
+#include "util/Text.h"
+#include "world/rendering/PostProcessing.h"
 
 namespace standalone {
 namespace {

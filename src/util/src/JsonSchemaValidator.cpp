@@ -2,7 +2,7 @@
 
 #include <nlohmann/json-schema.hpp>
 
-#include "util/CutText.h"
+#include "util/Text.h"
 
 namespace util {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <utility>
 
-#include "util/Trim.h"
+#include "util/Text.h"
 
 namespace util {
 

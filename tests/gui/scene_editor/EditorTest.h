@@ -9,7 +9,7 @@
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 #include "world/rendering/PostProcessingFields.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/scatter/ScatterInstances.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"

@@ -11,7 +11,7 @@
 #include "imaging/ImageCache.h"
 #include "materials/CopyMaterial.h"
 #include "materials/RenderMaterial.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/images/ImageCache.h"
 #include "world/images/LoadImages.h"
 #include "world/materials/UnusedTextures.h"

@@ -7,7 +7,7 @@
 #include "imaging/ImageCache.h"
 #include "imaging/ImageLoader.h"
 #include "sky/SunLight.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/images/ImageCache.h"
 #include "world/images/ImageData.h"
 #include "world/scene/Environment.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "sky/SunLight.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/sketchup/SketchUpLights.h"
 
 namespace su {

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scene/Camera.h"
 
 namespace su {

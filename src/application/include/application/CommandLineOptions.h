@@ -7,8 +7,8 @@
 #include "cgmath/Size.h"
 #include "gui/UiCaptureOptions.h"
 #include "util/Path.h"
-#include "world/rendering/RenderMethodData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
 

@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "cgmath/Affine3d.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/Notifications.h"
 #include "world/rendering/EngineState.h"
 #include "world/rendering/FinishedPicture.h"
 #include "world/rendering/PostProcessingResults.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/scene/Light.h"
 

@@ -6,9 +6,8 @@
 #include <utility>
 
 #include "command_line/OverrideEntities.h"
-#include "world/Newest.h"
-#include "world/rendering/AutoExposureData.h"
-#include "world/rendering/BloomGlareData.h"
+#include "world/Find.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/scene/VerticalFov.h"
 
 namespace application {

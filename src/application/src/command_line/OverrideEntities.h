@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/World.h"
 
 // The entities that overrides of a scene change or add.

@@ -3,7 +3,7 @@
 #include <iostream>
 #include <nlohmann/json.hpp>
 
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/documents/Json.h"
 #include "world/documents/KeyName.h"
 #include "world/sketchup/SketchUpLayers.h"

@@ -16,7 +16,7 @@
 #include "materialpack/PackFormat.h"
 #include "util/Files.h"
 #include "world/CopyEntity.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/documents/MaterialSerializer.h"
 #include "world/images/ImageData.h"
 #include "world/images/LoadImages.h"

@@ -16,7 +16,7 @@
 #include "materialpack/PackFormat.h"
 #include "util/ArchiveCreator.h"
 #include "util/Files.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/World.h"
 #include "world/documents/MaterialSerializer.h"
 #include "world/images/LoadImages.h"

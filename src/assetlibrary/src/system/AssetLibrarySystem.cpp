@@ -17,7 +17,7 @@
 #include "materialpack/UserPacks.h"
 #include "system/FavoriteIds.h"
 #include "system/ThumbnailDownloads.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/app/Notifications.h"
 #include "world/systems/TaskSystem.h"
 

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <set>
 
-#include "util/LowerCase.h"
+#include "util/Text.h"
 
 namespace gui {
 

@@ -13,7 +13,7 @@
 #include "imaging/ImageCache.h"
 #include "imaging/ImageLoader.h"
 #include "thumbnails/Thumbnail.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"

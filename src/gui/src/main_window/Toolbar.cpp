@@ -14,12 +14,11 @@
 #include "style/Scaled.h"
 #include "widgets/Buttons.h"
 #include "window/OpenLink.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/ViewportCamera.h"
-#include "world/rendering/AutoExposureData.h"
 #include "world/rendering/EngineState.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/rendering/RenderRequests.h"
-#include "world/rendering/ToneMappingData.h"
 
 namespace gui {
 namespace {

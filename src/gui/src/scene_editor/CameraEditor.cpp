@@ -11,7 +11,7 @@
 #include "widgets/LargeResolutionNotice.h"
 #include "widgets/ReadOnlyFields.h"
 #include "widgets/Text.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/rendering/Picking.h"
 #include "world/scene/CameraFields.h"
 #include "world/scene/Lens.h"

@@ -4,7 +4,7 @@
 #include "scene_editor/Pages.h"
 #include "scene_editor/ScrollRegion.h"
 #include "widgets/Buttons.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/rendering/PostProcessingFields.h"
 
 namespace gui {

@@ -3,7 +3,7 @@
 #include "scene_editor/RenderQualityPresets.h"
 #include "scene_editor/ScrollRegion.h"
 #include "widgets/Buttons.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/rendering/RenderMethodFields.h"
 
 namespace gui {

@@ -1,7 +1,7 @@
 #include "scene_editor/Sections.h"
 
 #include "main_window/PanelRequests.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/materials/Material.h"
 #include "world/scatter/ScatterSelection.h"
 #include "world/scene/LightSelection.h"

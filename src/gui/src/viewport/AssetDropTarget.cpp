@@ -6,7 +6,7 @@
 #include "assetlibrary/ConfigureTask.h"
 #include "main_window/PanelRequests.h"
 #include "style/ImGui.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/ViewportCamera.h"
 #include "world/materials/Material.h"
 #include "world/rendering/Picking.h"

@@ -1,7 +1,7 @@
 #include "gui/LightOverlaySystem.h"
 
 #include "viewport/LightScreenPosition.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/ViewportCamera.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Light.h"

@@ -6,7 +6,7 @@
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
 #include "window/OpenLink.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/World.h"
 
 namespace gui {

@@ -2,7 +2,6 @@
 
 #include <assimp/scene.h>
 
-#include <initializer_list>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -44,24 +43,8 @@ struct AssimpImportContext {
   std::size_t light_count = 0;
 };
 
-// The placement of a node in Assimp's space; the identity where there is none.
-aiMatrix4x4 ComputeGlobalTransform(const aiNode* node);
-
-cgmath::Affine3d ToAffine(const aiMatrix4x4& matrix);
-
-// Makes the material entity and its textures.
-util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index);
-
-// The image entity of the first of the types that the material has a texture of.
-std::optional<util::UUID> LoadMaterialTexture(AssimpImportContext& context, const aiMaterial& material,
-                                              std::initializer_list<aiTextureType> types);
-
-void ConvertLights(AssimpImportContext& context);
-
-// Takes the file's first camera, or places one that sees the whole scene.
-void CreateCamera(const AssimpImportContext& context);
-
-// The environment, the render method and the tone mapping of an imported scene.
-void CreateSceneDefaults(world::World& world);
+inline cgmath::Affine3d ToAffine(const aiMatrix4x4& m) {
+  return {{{m.a1, m.a2, m.a3, m.b1, m.b2, m.b3, m.c1, m.c2, m.c3}}, {m.a4, m.b4, m.c4}};
+}
 
 }  // namespace importer

@@ -12,10 +12,11 @@
 
 #include "MeshNormals.h"
 #include "assimp/AssimpDialect.h"
-#include "assimp/AssimpImportContext.h"
+#include "assimp/AssimpMaterials.h"
+#include "assimp/AssimpView.h"
 #include "assimp/ObjectSpace.h"
 #include "cgmath/BoxCorners.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
 
@@ -24,16 +25,6 @@ namespace importer {
 AssimpImporter::AssimpImporter(std::shared_ptr<imaging::AggregateImageCache> image_cache,
                                util::Path embedded_texture_dir)
     : image_cache_(std::move(image_cache)), embedded_texture_dir_(std::move(embedded_texture_dir)) {}
-
-cgmath::Affine3d ToAffine(const aiMatrix4x4& m) {
-  return {{{m.a1, m.a2, m.a3, m.b1, m.b2, m.b3, m.c1, m.c2, m.c3}}, {m.a4, m.b4, m.c4}};
-}
-
-aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
-  aiMatrix4x4 transform;
-  for (; node; node = node->mParent) transform = node->mTransformation * transform;
-  return transform;
-}
 
 namespace {
 

@@ -1,3 +1,5 @@
+#include "assimp/AssimpMaterials.h"
+
 #include <assimp/GltfMaterial.h>
 #include <assimp/material.h>
 #include <fmt/format.h>
@@ -6,7 +8,7 @@
 #include <cmath>
 
 #include "assimp/AssimpDialect.h"
-#include "assimp/AssimpImportContext.h"
+#include "assimp/AssimpTextures.h"
 #include "cgmath/SrgbCurve.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"

@@ -1,3 +1,5 @@
+#include "assimp/AssimpTextures.h"
+
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
@@ -9,7 +11,6 @@
 #include <vector>
 
 #include "assimp/AssimpDialect.h"
-#include "assimp/AssimpImportContext.h"
 #include "imaging/ImageOutput.h"
 #include "util/Files.h"
 #include "util/MD5Hash.h"

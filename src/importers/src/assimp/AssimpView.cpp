@@ -1,3 +1,5 @@
+#include "assimp/AssimpView.h"
+
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
@@ -6,13 +8,12 @@
 #include <numbers>
 
 #include "assimp/AssimpDialect.h"
-#include "assimp/AssimpImportContext.h"
 #include "cgmath/Angle.h"
 #include "cgmath/Basis.h"
 #include "cgmath/BoxCorners.h"
 #include "importers/ImporterFactory.h"
-#include "world/rendering/RenderMethodData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
 #include "world/scene/Light.h"
@@ -22,6 +23,13 @@ namespace {
 
 cgmath::Vector3f ToVector(const aiVector3D& v) { return {v.x, v.y, v.z}; }
 cgmath::Point3f ToPoint(const aiVector3D& v) { return {v.x, v.y, v.z}; }
+
+// The placement of a node in Assimp's space; the identity where there is none.
+aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
+  aiMatrix4x4 transform;
+  for (; node; node = node->mParent) transform = node->mTransformation * transform;
+  return transform;
+}
 
 // The frame of the node that a light or camera is named after.
 cgmath::Affine3d GetFrame(const AssimpImportContext& context, const aiString& name) {

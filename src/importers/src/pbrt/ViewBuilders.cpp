@@ -9,7 +9,7 @@
 #include "world/World.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
 #include "world/scene/Lens.h"

@@ -9,7 +9,7 @@
 #include "logging/Check.h"
 #include "resources/IesProfileCatalog.h"
 #include "util/MD5Hash.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "worlds/PreviewWorlds.h"
 
 namespace materialpreview {

@@ -6,10 +6,10 @@
 
 #include "PreviewKernel.h"
 #include "world/CopyEntity.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Texture.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
 #include "world/scene/Environment.h"
 #include "world/scene/Object.h"
 #include "worlds/PreviewWorlds.h"

@@ -5,7 +5,7 @@
 
 #include <string_view>
 
-#include "util/CutText.h"
+#include "util/Text.h"
 
 namespace mcp {
 namespace {

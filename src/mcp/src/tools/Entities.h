@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/World.h"
 
 // How tools name and find what is in the scene.

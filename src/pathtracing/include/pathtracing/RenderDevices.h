@@ -12,6 +12,7 @@ namespace engine {
 
 // Prepares the render library, the first time in the process. Nothing renders without it.
 void InitRendering(const util::Path& resources_dir);
+bool IsRenderingInitialized();
 
 RenderDevice GetFirstCpuDevice();
 std::set<RenderDevice> GetGpuDevices();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace ccl {
 class Pass;

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "util/LowerCase.h"
+#include "util/Text.h"
 
 namespace world {
 

@@ -9,7 +9,7 @@
 #include "documents/Document.h"
 #include "documents/EntityJson.h"
 #include "documents/LegacyDeserialize.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/app/Animation.h"
 #include "world/images/ImagePaths.h"
 #include "world/sketchup/SketchUpModel.h"

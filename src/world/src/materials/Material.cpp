@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/World.h"
 #include "world/materials/MaterialFields.h"
 #include "world/materials/Texture.h"
-#include "world/materials/TextureInputs.h"
 
 namespace world {
 
@@ -119,13 +118,6 @@ std::vector<util::UUID> Material::GetTextureIds() const {
   std::visit([&](const auto& kind) { ForEachTexture(kind, [&](util::UUID id, const auto&) { ids.push_back(id); }); },
              data);
   return ids;
-}
-
-std::vector<util::UUID*> GetTextureSlots(Material& material) {
-  std::vector<util::UUID*> slots = {&material.color_id, &material.opacity_id, &material.normal_map.normal_id};
-  std::visit([&](auto& kind) { ForEachTexture(kind, [&](util::UUID& id, const auto&) { slots.push_back(&id); }); },
-             material.data);
-  return slots;
 }
 
 Entity CreateMaterialEntity(World& world, const std::string& name, const Material& material) {

@@ -2,7 +2,7 @@
 
 #include <spdlog/spdlog.h>
 
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/World.h"
 
 namespace world {

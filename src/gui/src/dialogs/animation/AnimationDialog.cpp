@@ -15,7 +15,7 @@
 #include "widgets/LargeResolutionNotice.h"
 #include "widgets/ReadOnlyFields.h"
 #include "widgets/Text.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Light.h"
 

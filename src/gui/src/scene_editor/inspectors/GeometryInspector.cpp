@@ -7,7 +7,7 @@
 #include "scene_editor/ScrollRegion.h"
 #include "widgets/ReadOnlyFields.h"
 #include "widgets/SceneEditorLayout.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"

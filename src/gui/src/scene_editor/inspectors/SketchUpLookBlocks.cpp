@@ -8,7 +8,7 @@
 #include "scene_editor/inspectors/SketchUpBlocks.h"
 #include "widgets/ImTwoColumnLayout.h"
 #include "widgets/Text.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/sketchup/SketchUpEnvironment.h"
 #include "world/sketchup/SketchUpMaterial.h"
 #include "world/sketchup/SketchUpMesh.h"

@@ -8,7 +8,7 @@
 #include "widgets/ImTwoColumnLayout.h"
 #include "widgets/ReadOnlyFields.h"
 #include "widgets/Text.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/scene/Object.h"
 #include "world/scene/Relationship.h"
 #include "world/sketchup/Skatter.h"

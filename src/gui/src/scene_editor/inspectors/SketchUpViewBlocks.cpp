@@ -8,7 +8,7 @@
 #include "scene_editor/inspectors/SketchUpBlocks.h"
 #include "widgets/ImTwoColumnLayout.h"
 #include "widgets/Text.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scene/Camera.h"
 #include "world/sketchup/SketchUpScenes.h"
 

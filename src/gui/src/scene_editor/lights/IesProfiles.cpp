@@ -4,7 +4,7 @@
 
 #include "dialogs/FileDialogs.h"
 #include "resources/CustomIesProfile.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/scene/IesLightPreview.h"
 

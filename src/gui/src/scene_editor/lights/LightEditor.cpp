@@ -11,7 +11,7 @@
 #include "scene_editor/lights/LightTypes.h"
 #include "widgets/ReadOnlyFields.h"
 #include "widgets/Text.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/scene/IesLightPreview.h"
 #include "world/scene/LightSelection.h"

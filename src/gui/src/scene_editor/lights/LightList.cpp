@@ -10,8 +10,7 @@
 #include "scene_editor/NameList.h"
 #include "scene_editor/lights/LightTypes.h"
 #include "style/ImGui.h"
-#include "world/FindWith.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/scene/LightSelection.h"
 
 namespace gui {

@@ -6,7 +6,7 @@
 #include "scene_editor/textures/ImageBlock.h"
 #include "scene_editor/textures/TransformEditors.h"
 #include "widgets/Text.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/images/ImageData.h"
 #include "world/images/ImageLoadRequest.h"

@@ -10,7 +10,7 @@
 #include "scene_editor/textures/TransformEditors.h"
 #include "widgets/ReadOnlyFields.h"
 #include "widgets/Text.h"
-#include "world/FindWith.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/images/ImageData.h"
 #include "world/materials/TextureInputs.h"

@@ -4,7 +4,7 @@
 
 #include "assetlibrary/AssetLibrary.h"
 #include "assetlibrary/ConfigureTask.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/World.h"
 
 namespace mcp {

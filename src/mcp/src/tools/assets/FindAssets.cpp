@@ -8,7 +8,7 @@
 #include "tools/Schema.h"
 #include "tools/ToolSet.h"
 #include "tools/assets/Assets.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/World.h"
 
 namespace mcp {

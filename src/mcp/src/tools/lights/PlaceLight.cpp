@@ -6,7 +6,7 @@
 #include "tools/Values.h"
 #include "tools/lights/AskSketchUp.h"
 #include "tools/lights/LightSettings.h"
-#include "world/TakeRequest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/sketchup/SketchUpLights.h"
 

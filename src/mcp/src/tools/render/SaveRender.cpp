@@ -6,7 +6,7 @@
 #include "tools/render/DownloadRender.h"
 #include "tools/render/RenderStatus.h"
 #include "tools/render/WaitForSamples.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 #include "world/World.h"
 #include "world/rendering/PostProcessingResults.h"
 

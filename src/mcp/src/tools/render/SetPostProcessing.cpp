@@ -5,7 +5,7 @@
 #include "tools/SceneJson.h"
 #include "tools/ToolSet.h"
 #include "world/rendering/PostProcessingFields.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace mcp {
 namespace {

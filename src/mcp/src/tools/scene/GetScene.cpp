@@ -5,7 +5,7 @@
 #include "tools/lights/LightJson.h"
 #include "tools/materials/MaterialJson.h"
 #include "tools/render/RenderStatus.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/materials/Material.h"
 #include "world/scene/Camera.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "tools/render/RenderStatus.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/scene/Camera.h"
 
 namespace mcp {

@@ -4,7 +4,7 @@
 #include "tools/ToolSet.h"
 #include "tools/Values.h"
 #include "tools/window/AskWindow.h"
-#include "util/CutText.h"
+#include "util/Text.h"
 
 namespace mcp {
 namespace {

@@ -4,7 +4,7 @@
 #include <charconv>
 
 #include "Texts.h"
-#include "util/LowerCase.h"
+#include "util/Text.h"
 
 namespace openskp {
 namespace {

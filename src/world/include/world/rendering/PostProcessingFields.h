@@ -1,9 +1,7 @@
 #pragma once
 
 #include "world/Fields.h"
-#include "world/rendering/AutoExposureData.h"
-#include "world/rendering/BloomGlareData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
 
 namespace world {
 

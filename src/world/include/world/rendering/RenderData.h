@@ -5,7 +5,7 @@
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/rendering/SharedTable.h"
 #include "world/scatter/ScatterInstances.h"
 #include "world/scene/Camera.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "world/Fields.h"
-#include "world/rendering/RenderMethodData.h"
+#include "world/rendering/RenderMethod.h"
 
 namespace world {
 

@@ -12,7 +12,7 @@
 #include "documents/legacy/LegacySettings.h"
 #include "scenegraph/NodeCreateUtils.h"
 #include "util/JsonNumber.h"
-#include "world/Newest.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/sketchup/SketchUpIds.h"
 #include "world/sketchup/SketchUpShadows.h"

@@ -2,8 +2,8 @@
 
 #include "documents/legacy/LegacyConversion.h"
 #include "scenegraph/Node.h"
-#include "world/rendering/RenderMethodData.h"
-#include "world/rendering/ToneMappingData.h"
+#include "world/rendering/PostProcessing.h"
+#include "world/rendering/RenderMethod.h"
 #include "world/scene/Camera.h"
 #include "world/scene/Environment.h"
 #include "world/scene/Light.h"
