@@ -6,6 +6,7 @@
 #include "command_line/ApplyCliOverrides.h"
 #include "command_line/JsonOverride.h"
 #include "resources/IesProfileCatalog.h"
+#include "util/ParseJson.h"
 #include "world/Find.h"
 #include "world/images/ImageData.h"
 #include "world/images/ImageLoadRequest.h"
@@ -174,7 +175,7 @@ TEST_F(JsonOverrides, TakeSettingsAtBothDepths) {
 
 TEST_F(JsonOverrides, AreRefusedWhenNestedWithoutEnd) {
   std::istringstream text(std::string(200'000, '[') + std::string(200'000, ']'));
-  EXPECT_THROW(ParseJsonOverride(text), std::invalid_argument);
+  EXPECT_THROW(util::ParseJson(text), std::invalid_argument);
 }
 
 TEST_F(JsonOverrides, ChangeKinds) {

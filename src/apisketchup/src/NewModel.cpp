@@ -50,10 +50,9 @@ void StartNewModel(world::World& world, const std::string& path) {
   Renew(world, world::CreateToneMappingEntity);
   Renew(world, world::CreateBloomGlareEntity);
 
-  auto auto_exposure = world::FindNewestEntity<world::AutoExposureData>(world);
-  if (!auto_exposure) auto_exposure = world::CreateAutoExposureEntity(world, {});
-  auto_exposure->Get<world::AutoExposureData>() = {.enabled = true};
-  auto_exposure->MarkDirty();
+  const world::Entity auto_exposure = world::FindOrCreateSettings<world::AutoExposureData>(world);
+  auto_exposure.Get<world::AutoExposureData>() = {.enabled = true};
+  auto_exposure.MarkDirty();
 }
 
 }  // namespace su

@@ -5,26 +5,17 @@
 #include "world/rendering/RenderMethod.h"
 
 namespace postprocessing {
-namespace {
-
-template <class Settings>
-const Settings& NewestOrDefault(world::World& world, world::Entity (*create)(world::World&, const Settings&)) {
-  const auto* newest = world::FindNewest<Settings>(world);
-  return newest ? *newest : create(world, {}).template Get<Settings>();
-}
-
-}  // namespace
 
 const world::ToneMappingData& GetToneMapping(world::World& world) {
-  return NewestOrDefault(world, world::CreateToneMappingEntity);
+  return world::FindOrCreateSettings<world::ToneMappingData>(world).Get<world::ToneMappingData>();
 }
 
 const world::BloomGlareData& GetBloomGlare(world::World& world) {
-  return NewestOrDefault(world, world::CreateBloomGlareEntity);
+  return world::FindOrCreateSettings<world::BloomGlareData>(world).Get<world::BloomGlareData>();
 }
 
 const world::AutoExposureData& GetAutoExposure(world::World& world) {
-  return NewestOrDefault(world, world::CreateAutoExposureEntity);
+  return world::FindOrCreateSettings<world::AutoExposureData>(world).Get<world::AutoExposureData>();
 }
 
 float GetExposure(world::World& world) {

@@ -53,9 +53,7 @@ bool LookAlike(const Environment& a, const Environment& b) {
 }  // namespace
 
 world::Entity GetRenderEnvironment(world::World& world) {
-  if (const auto entity = world::FindNewestEntity<world::EnvironmentData>(world)) return *entity;
-  spdlog::debug("Creating new environment entity");
-  return world::CreateEnvironmentEntity(world, world::MakeDefaultEnvironment());
+  return world::FindOrCreateSettings(world, world::MakeDefaultEnvironment());
 }
 
 SketchUpEnvironmentManager::SketchUpEnvironmentManager(world::World& world) : world_(world) {

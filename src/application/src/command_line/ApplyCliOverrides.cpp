@@ -113,7 +113,7 @@ void ApplyToEnvironment(const CommandLineOptions& options, world::World& world) 
   }
 
   if (!changed) return;
-  const world::Entity entity = FindOrCreateSettings<world::EnvironmentData>(world);
+  const world::Entity entity = world::FindOrCreateSettings<world::EnvironmentData>(world);
   entity.Get<world::EnvironmentData>() = environment;
   entity.MarkDirty();
 }
@@ -121,7 +121,7 @@ void ApplyToEnvironment(const CommandLineOptions& options, world::World& world) 
 void ApplyToToneMapping(const CommandLineOptions& options, world::World& world) {
   if (!options.post_denoise && !options.post_exposure && !options.post_tonemapper) return;
 
-  const world::Entity entity = FindOrCreateSettings<world::ToneMappingData>(world);
+  const world::Entity entity = world::FindOrCreateSettings<world::ToneMappingData>(world);
   auto& tone_mapping = entity.Get<world::ToneMappingData>();
   Apply("post.denoise", options.post_denoise, tone_mapping.denoise);
   Apply("post.exposure", options.post_exposure, tone_mapping.exposure);
@@ -141,7 +141,7 @@ void ApplyToAutoExposure(const CommandLineOptions& options, world::World& world)
 void ApplyToBloom(const CommandLineOptions& options, world::World& world) {
   if (!options.post_bloom) return;
 
-  const world::Entity entity = FindOrCreateSettings<world::BloomGlareData>(world);
+  const world::Entity entity = world::FindOrCreateSettings<world::BloomGlareData>(world);
   Apply("post.bloom", options.post_bloom, entity.Get<world::BloomGlareData>().enable);
   entity.MarkDirty();
 }

@@ -4,11 +4,11 @@
 
 #include <exception>
 #include <fstream>
-#include <nlohmann/json.hpp>
 
 #include "command_line/ApplyCliOverrides.h"
 #include "command_line/JsonOverride.h"
 #include "command_line/SceneDump.h"
+#include "util/ParseJson.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 
@@ -39,7 +39,7 @@ void CommandLineOverrideSystem::ApplyJsonOverride(world::World& world) const {
 
   // The single settings still count when the document doesn't.
   try {
-    ApplyJsonOverrideDocument(world, ParseJsonOverride(file));
+    ApplyJsonOverrideDocument(world, util::ParseJson(file));
     spdlog::info("Applied JSON override file: {}", *options_.json_override);
   } catch (const std::exception& error) {
     spdlog::error("Failed to parse override JSON: {}", error.what());

@@ -8,6 +8,7 @@
 
 #include "command_line/OverrideEntities.h"
 #include "resources/IesProfileCatalog.h"
+#include "world/Find.h"
 #include "world/documents/Json.h"
 #include "world/documents/KeyName.h"
 
@@ -45,7 +46,7 @@ void ApplySection(world::World& world, const json& document) {
   if (!section->is_object()) throw std::invalid_argument(fmt::format("'{}' must be an object", key));
 
   const auto settings = section->template get<Component>();
-  const world::Entity entity = FindOrCreateSettings<Component>(world);
+  const world::Entity entity = world::FindOrCreateSettings<Component>(world);
   entity.Get<Component>() = settings;
   entity.MarkDirty();
   spdlog::info("JSON override applied: {}", key);
@@ -202,15 +203,6 @@ bool IsTextureType(const json& type) {
 }
 
 }  // namespace
-
-nlohmann::json ParseJsonOverride(std::istream& text) {
-  // Parsing goes to any depth; copying and merging would overflow the stack.
-  return json::parse(text, [](int depth, json::parse_event_t, json&) {
-    constexpr int kDeepest = 100;
-    if (depth > kDeepest) throw std::invalid_argument(fmt::format("it is nested deeper than {} levels", kDeepest));
-    return true;
-  });
-}
 
 void ApplyJsonOverrideDocument(world::World& world, const nlohmann::json& document) {
   if (!document.is_object()) return;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <iosfwd>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 
@@ -12,9 +11,6 @@
 //    "materials": [{"name": "Oak", "data": {...}, "textures": {"color": {"r": 1, "g": 0, "b": 0}}}],
 //    "lights": [{"name": "Lamp", "enabled": false}]}     change what they name in the scene's own
 namespace application {
-
-// Throws for what is no JSON, or is nested deeper than any override needs.
-nlohmann::json ParseJsonOverride(std::istream& text);
 
 // What can't be applied is logged and left out. Throws when a value is of the wrong kind; what came before it stays.
 void ApplyJsonOverrideDocument(world::World& world, const nlohmann::json& document);

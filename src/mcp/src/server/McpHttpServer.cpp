@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+#include "util/ParseJson.h"
 #include "util/Text.h"
 
 namespace mcp {
@@ -14,7 +15,6 @@ constexpr const char* kPath = "/mcp";
 constexpr const char* kSessionHeader = "Mcp-Session-Id";
 constexpr const char* kAccessStopped =
     "The user stopped agent access in Lumentide. They can allow it again in the agent indicator of the render window.";
-constexpr int kMaxNesting = 100;
 constexpr std::size_t kMaxClientNameBytes = 256;
 
 // Turns a request away before the protocol sees it.
@@ -46,32 +46,11 @@ bool IsAllowedOrigin(std::string_view origin) {
   return false;
 }
 
-// The JSON library copies, compares and writes by recursion, so that a few kilobytes of brackets overflow the stack.
-bool IsNestedTooDeeply(std::string_view text) {
-  int depth = 0;
-  bool in_string = false;
-  for (std::size_t i = 0; i < text.size() && depth <= kMaxNesting; ++i) {
-    const char c = text[i];
-    if (c == '"') {
-      in_string = !in_string;
-    } else if (in_string) {
-      i += c == '\\';
-    } else {
-      depth += (c == '[' || c == '{') - (c == ']' || c == '}');
-    }
-  }
-  return depth > kMaxNesting;
-}
-
 json ParseMessage(const std::string& body) {
-  if (IsNestedTooDeeply(body)) {
-    throw HttpError{400, fmt::format("The message is nested deeper than {} levels", kMaxNesting),
-                    ErrorCode::kParseError};
-  }
   json message;
   try {
-    message = json::parse(body);
-  } catch (const json::exception& error) {
+    message = util::ParseJson(body);
+  } catch (const std::exception& error) {
     throw HttpError{400, error.what(), ErrorCode::kParseError};
   }
   if (!message.is_object()) throw HttpError{400, "Expected a single JSON-RPC message, batches are not supported"};

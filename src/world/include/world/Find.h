@@ -25,6 +25,13 @@ std::optional<Entity> FindWith(World& world, util::UUID id) {
   return entity && entity->Has<Components...>() ? entity : std::nullopt;
 }
 
+// Null when the entity is gone or has no such component.
+template <class Component, class AnyWorld>
+auto* FindComponent(AnyWorld& world, util::UUID id) {
+  const auto entity = world.GetByUUID(id);
+  return entity ? entity->template TryGet<Component>() : nullptr;
+}
+
 // A scene has one camera, one environment, one tone mapping and so on. Where there are several of a kind, as after an
 // import, the newest is in use.
 
@@ -40,6 +47,15 @@ template <class Component>
 std::optional<Entity> FindNewestEntity(World& world) {
   const auto view = world.view<Component>();
   return view.empty() ? std::nullopt : std::optional(world.GetEntity(view.front()));
+}
+
+// The same; a scene without any gets new ones.
+template <class Settings>
+Entity FindOrCreateSettings(World& world, const Settings& defaults = {}) {
+  if (const auto entity = FindNewestEntity<Settings>(world)) return *entity;
+  const Entity entity = world.CreateEntity("");
+  entity.template Emplace<Settings>(defaults);
+  return entity;
 }
 
 }  // namespace world

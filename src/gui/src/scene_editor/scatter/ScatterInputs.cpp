@@ -11,6 +11,7 @@
 #include "style/Scaled.h"
 #include "widgets/Buttons.h"
 #include "widgets/Text.h"
+#include "world/Find.h"
 #include "world/World.h"
 #include "world/scatter/ScatterSelection.h"
 #include "world/scatter/ScatterSources.h"
@@ -72,27 +73,21 @@ bool DrawCards(std::vector<ScatterInput>& inputs, ScatterInputRole role, const c
   return changed || removed;
 }
 
-template <class Component>
-const Component* FindComponent(const world::World& world, util::UUID id) {
-  const auto entity = world.GetByUUID(id);
-  return entity ? entity->TryGet<Component>() : nullptr;
-}
-
 // The host's materials that are painted on a surface, by name; then those that were chosen and are no longer there.
 std::vector<ScatterMaterialRef> ListCandidates(const world::World& world, const ScatterInput& input,
                                                const world::ScatterSurfaceSource* surface) {
   std::set<util::UUID> painted;
   for (const util::UUID id : surface ? surface->objects : std::vector<util::UUID>()) {
-    const auto* object = FindComponent<world::Object>(world, id);
+    const auto* object = world::FindComponent<world::Object>(world, id);
     if (!object) continue;
     if (object->material_id) painted.insert(*object->material_id);
-    const auto* mesh = FindComponent<world::Mesh>(world, object->mesh_id);
+    const auto* mesh = world::FindComponent<world::Mesh>(world, object->mesh_id);
     if (mesh) painted.insert(mesh->mesh->triangle_material.begin(), mesh->mesh->triangle_material.end());
   }
 
   std::vector<ScatterMaterialRef> candidates;
   for (const util::UUID id : painted) {
-    const auto* material = FindComponent<world::SketchUpMaterial>(world, id);
+    const auto* material = world::FindComponent<world::SketchUpMaterial>(world, id);
     if (material) candidates.push_back({material->persistent_id, material->name});
   }
   std::ranges::stable_sort(candidates, {}, &ScatterMaterialRef::name);

@@ -79,14 +79,14 @@ json MaterialToJson(const world::World& world, world::ConstEntity entity) {
 }
 
 json TextureToJson(const world::World& world, util::UUID id) {
-  const auto* texture = FindComponent<world::Texture>(world, id);
+  const auto* texture = world::FindComponent<world::Texture>(world, id);
   if (!texture) return nullptr;
   if (const auto* color = std::get_if<world::ConstantTexture>(&texture->data)) return ToJson(color->rgb);
   if (const auto* number = std::get_if<world::FloatConstantTexture>(&texture->data)) return Round(number->value);
 
   json answer = {{"texture", texture->type}};
   if (IsImageTexture(world, id)) {
-    const auto* image = FindComponent<world::ImageData>(world, world::GetTextureInputs(*texture).image_id);
+    const auto* image = world::FindComponent<world::ImageData>(world, world::GetTextureInputs(*texture).image_id);
     answer["image"] = image ? image->GetCacheKey().GetFileName().ToString() : "";
   }
   return answer;

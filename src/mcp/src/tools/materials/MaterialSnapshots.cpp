@@ -25,7 +25,8 @@ struct OriginalMaterials {
 MaterialSnapshot TakeSnapshot(const world::World& world, const world::Material& material) {
   MaterialSnapshot snapshot{material, {}};
   for (const util::UUID id : material.GetTextureIds()) {
-    if (const auto* texture = FindComponent<world::Texture>(world, id)) snapshot.textures.emplace_back(id, *texture);
+    if (const auto* texture = world::FindComponent<world::Texture>(world, id))
+      snapshot.textures.emplace_back(id, *texture);
   }
   return snapshot;
 }

@@ -86,7 +86,7 @@ void CheckImageSettings(const world::World& world, const json& arguments, const 
 // Whether a plain value would take the place of an image or a pattern.
 bool HoldsTexture(const world::World& world, const SettingPlace& place) {
   const auto* slot = std::get_if<TextureSlot>(&place);
-  const auto* texture = slot ? FindComponent<world::Texture>(world, *slot->id) : nullptr;
+  const auto* texture = slot ? world::FindComponent<world::Texture>(world, *slot->id) : nullptr;
   return texture && texture->type != world::TextureType::kConstant &&
          texture->type != world::TextureType::kFloatConstant;
 }
@@ -125,7 +125,7 @@ void UnshareTextures(world::World& world, Material& material) {
   }
 
   for (util::UUID* id : world::GetTextureSlots(material)) {
-    const auto* texture = FindComponent<world::Texture>(world, *id);
+    const auto* texture = world::FindComponent<world::Texture>(world, *id);
     if (texture && --uses[*id] > 0) *id = world::CreateTextureEntity(world, *texture).Get<util::UUID>();
   }
 }
@@ -159,7 +159,7 @@ struct ValueReader {
     if (auto* color = std::get_if<world::ConstantTexture>(&constant.data)) (*this)(&color->rgb);
     if (auto* number = std::get_if<world::FloatConstantTexture>(&constant.data)) (*this)(&number->value);
 
-    auto* texture = FindComponent<world::Texture>(world, *slot.id);
+    auto* texture = world::FindComponent<world::Texture>(world, *slot.id);
     if (!texture) {
       *slot.id = world::CreateTextureEntity(world, constant).Get<util::UUID>();
       return;

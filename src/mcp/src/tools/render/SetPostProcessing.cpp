@@ -55,9 +55,9 @@ ToolOutcome SetPostProcessing(world::World& world, const json& arguments) {
   ReadFields(arguments, auto_exposure);
   bloom_glare.enable = std::max(bloom_glare.bloom_power, bloom_glare.glare_power) > 0;
 
-  StoreSettings(world, tone_mapping, world::CreateToneMappingEntity);
-  StoreSettings(world, bloom_glare, world::CreateBloomGlareEntity);
-  StoreSettings(world, auto_exposure, world::CreateAutoExposureEntity);
+  StoreSettings(world, tone_mapping);
+  StoreSettings(world, bloom_glare);
+  StoreSettings(world, auto_exposure);
   return AnswerWithNotes({{"post_processing", GetPostProcessing(world)}, {"previous", previous}},
                          CollectNotes(world, arguments));
 }

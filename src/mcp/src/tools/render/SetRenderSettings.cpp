@@ -31,7 +31,7 @@ ToolOutcome SetRenderSettings(world::World& world, const json& arguments) {
   }
 
   const json previous = GetRenderSettings(world);
-  StoreSettings(world, settings, world::CreateRenderMethodEntity);
+  StoreSettings(world, settings);
   return ToolResult::Json({{"render_settings", GetRenderSettings(world)}, {"previous", previous}});
 }
 

@@ -63,7 +63,7 @@ class Surveyor {
 
   const Extent& MeasureMesh(util::UUID id) {
     const auto [entry, is_new] = meshes_.try_emplace(id);
-    if (const auto* mesh = is_new ? FindComponent<world::Mesh>(world_, id) : nullptr) {
+    if (const auto* mesh = is_new ? world::FindComponent<world::Mesh>(world_, id) : nullptr) {
       for (const cgmath::Point3f& vertex : mesh->mesh->vertex) Extend(entry->second.bounds, vertex);
       entry->second.materials.insert(mesh->mesh->triangle_material.begin(), mesh->mesh->triangle_material.end());
     }

@@ -55,7 +55,7 @@ void WriteKind(const world::World& world, const world::TextureEnvironment& hdri,
   WriteFields(hdri, answer);
   answer["hdri_rotation"] = Round(hdri.transform.rotation.z);
   answer["hdri"] = "";
-  if (const auto* image = FindComponent<world::ImageData>(world, hdri.image_id)) {
+  if (const auto* image = world::FindComponent<world::ImageData>(world, hdri.image_id)) {
     answer["hdri"] = image->GetCacheKey().GetFileName().ToString();
     if (const auto id = GetHdriAssetId(world, image->GetCacheKey())) answer["hdri_id"] = *id;
   }
@@ -190,18 +190,17 @@ ToolResult ApplySettings(const json& arguments, const json& previous, const std:
 }
 
 ToolOutcome SetEnvironment(world::World& world, const json& arguments) {
-  auto entity = world::FindNewestEntity<EnvironmentData>(world);
-  if (!entity) entity = world::CreateEnvironmentEntity(world, world::MakeDefaultEnvironment());
+  const world::Entity entity = world::FindOrCreateSettings(world, world::MakeDefaultEnvironment());
 
-  const EnvironmentType current = entity->Get<EnvironmentData>().type;
+  const EnvironmentType current = entity.Get<EnvironmentData>().type;
   const EnvironmentType target = ReadType(arguments, current);
   CheckSettings(world, arguments, current, target);
 
   const json previous = GetEnvironment(world);
   const auto finish =
       std::bind_front(ApplySettings, arguments, previous, CollectNotes(world, arguments, previous, target));
-  if (arguments.contains("hdri")) return ApplyAsset(world, *entity, kHdriAssets, arguments["hdri"], finish);
-  if (target != current) SwitchType(world, *entity, target);
+  if (arguments.contains("hdri")) return ApplyAsset(world, entity, kHdriAssets, arguments["hdri"], finish);
+  if (target != current) SwitchType(world, entity, target);
   return finish(world);
 }
 
