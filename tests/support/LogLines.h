@@ -7,12 +7,12 @@
 #include <sstream>
 #include <string>
 
-// What is logged while it lives, a line each, without time and level.
+// What is logged while it lives, a line each; by default without time, level and the logger's name.
 class LogLines {
  public:
-  LogLines() : previous_(spdlog::default_logger()) {
+  explicit LogLines(const char* pattern = "%v") : previous_(spdlog::default_logger()) {
     auto logger = std::make_shared<spdlog::logger>("", std::make_shared<spdlog::sinks::ostream_sink_mt>(text_));
-    logger->set_pattern("%v");
+    logger->set_pattern(pattern);
     spdlog::set_default_logger(std::move(logger));
   }
   ~LogLines() { spdlog::set_default_logger(previous_); }

@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "LogLines.h"
 #include "world/World.h"
 
 namespace world {
@@ -114,6 +115,22 @@ TEST_F(TaskSystemTest, AThrowingCallbackDoesntStopTheNext) {
   tasks.SubmitTask(Spec("next"));
   Finish();
   EXPECT_THAT(told, ElementsAre("next succeeded"));
+}
+
+// Who gave a task tells of its failure, but of nothing that goes wrong in telling.
+TEST_F(TaskSystemTest, TheConsoleShowsWhatCallbacksThrow) {
+  LogLines lines("[%n] %v");
+  TaskSpec failing = Spec("failing");
+  failing.work = [] { throw std::runtime_error("work"); };
+  TaskSpec throwing = Spec("throwing");
+  throwing.on_success = [] { throw std::runtime_error("callback"); };
+  tasks.SubmitTask(failing);
+  tasks.SubmitTask(throwing);
+  Finish();
+
+  const std::string text = lines.Take();
+  EXPECT_THAT(text, HasSubstr("[file only] Task 'failing' failed with exception: work"));
+  EXPECT_THAT(text, HasSubstr("[] Task 'throwing' success callback failed: callback"));
 }
 
 TEST_F(TaskSystemTest, ShutdownStopsRunningJobsAndDropsTheirCallbacks) {

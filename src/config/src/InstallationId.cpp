@@ -17,6 +17,7 @@
 #include <system_error>
 #include <utility>
 
+#include "logging/Log.h"
 #include "util/Text.h"
 
 namespace config {
@@ -51,9 +52,9 @@ class LockedFile {
   int descriptor_;
 };
 
-// Reports the failure of the last system call.
+// Reports the failure of the last system call. A picture needs no identity, so the user is spared it.
 void LogError(fmt::format_string<const util::Path&, std::string> message, const util::Path& path) {
-  spdlog::error(message, path, std::generic_category().message(errno));
+  Log::FileOnly()->error(message, path, std::generic_category().message(errno));
 }
 
 struct Content {
@@ -114,7 +115,8 @@ bool CreateFolder(const util::Path& folder) {
   if (folder.IsEmpty()) return true;
   std::error_code error;
   std::filesystem::create_directories(folder, error);
-  if (error) spdlog::error("Failed to create the installation identity directory '{}': {}", folder, error.message());
+  if (error)
+    Log::FileOnly()->error("Failed to create the installation identity directory '{}': {}", folder, error.message());
   return !error;
 }
 
@@ -163,7 +165,7 @@ std::string InstallationIdFile::GetInstallationId() {
   }
   if (!cached_id_) {
     cached_id_ = candidate;
-    spdlog::error("Using a process-local installation ID because '{}' could not be persisted", path_);
+    Log::FileOnly()->error("Using a process-local installation ID because '{}' could not be persisted", path_);
   }
   spdlog::info("Installation ID: {}", *cached_id_);
   return *cached_id_;

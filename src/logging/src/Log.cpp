@@ -9,6 +9,7 @@
 #include <future>
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "LogFile.h"
@@ -57,6 +58,8 @@ void Init(const std::filesystem::path& file, bool debug, bool console) {
 }
 
 std::filesystem::path GetFile() { return log_file ? log_file->GetPath() : std::filesystem::path(); }
+
+std::shared_ptr<spdlog::logger> FileOnly() { return spdlog::default_logger()->clone(std::string(kFileOnly)); }
 
 void Shutdown() {
   if (!spdlog::thread_pool()) return;

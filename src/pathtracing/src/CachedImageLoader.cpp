@@ -10,6 +10,7 @@
 
 #include "imaging/Image.h"
 #include "logging/Check.h"
+#include "logging/Log.h"
 
 namespace engine {
 
@@ -52,7 +53,8 @@ bool VisitImage(const world::ImageData& image_data, Visitor visit) {
       [&](const auto& image) {
         using T = std::decay_t<decltype(image)>;
         if constexpr (std::is_same_v<T, std::monostate>) {
-          spdlog::error("Image is empty for cache_key: {}", image_data.GetCacheKey());
+          // Whoever tried to load it has told why.
+          Log::FileOnly()->error("Image is empty for cache_key: {}", image_data.GetCacheKey());
           return false;
         } else if constexpr (std::is_same_v<T, std::shared_ptr<const imaging::Image<unsigned short>>>) {
           CHECK(false, "Didn't expect a half image.");

@@ -5,6 +5,7 @@
 
 #include <string>
 
+#include "logging/Log.h"
 #include "postprocessing/SaveRenderResult.h"
 #include "world/Find.h"
 #include "world/World.h"
@@ -21,7 +22,6 @@ void EndRunForFile(world::World& world, int exit_code) {
 }
 
 void ReportFailure(world::World& world, const std::string& message, world::SaveState* state = nullptr) {
-  spdlog::error("{}", message);
   if (state) {
     *state = world::SaveState::kFailed;
   } else if (!world.ctx().contains<world::ExitAfterRenderRequest>()) {
@@ -33,7 +33,11 @@ void ReportFailure(world::World& world, const std::string& message, world::SaveS
 
 void Report(world::World& world, bool saved, std::string_view format, const util::Path& path,
             world::SaveState* state = nullptr) {
-  if (!saved) return ReportFailure(world, fmt::format("Failed to save render result as {}: {}", format, path), state);
+  if (!saved) {
+    const std::string message = fmt::format("Failed to save render result as {}: {}", format, path);
+    Log::FileOnly()->error(message);  // saving it has logged the cause
+    return ReportFailure(world, message, state);
+  }
   spdlog::info("Successfully saved render result as {}: {}", format, path);
   if (state) *state = world::SaveState::kSaved;
   EndRunForFile(world, 0);
@@ -63,8 +67,9 @@ void RenderResultSaveSystem::TakeRequests(world::World& world) {
     if (picture.texture && picture.size.width >= 1 && picture.size.height >= 1) {
       pending_.push_back({request->path, request->state, RequestRenderResultDownload(picture)});
     } else {
-      ReportFailure(world, fmt::format("No LDR render result available to save as PNG: {}", request->path),
-                    request->state.get());
+      const std::string message = fmt::format("No LDR render result available to save as PNG: {}", request->path);
+      spdlog::error("{}", message);
+      ReportFailure(world, message, request->state.get());
     }
   }
 }

@@ -4,7 +4,6 @@
 #include <spdlog/spdlog.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <memory>
@@ -18,26 +17,6 @@
 namespace standalone {
 namespace {
 
-// How the lines begin that the user can do without.
-constexpr std::string_view kForLogFileOnly[] = {
-    // These pass on a failure whose cause another line tells.
-    "Task '",
-    "Failed to load model from file '",
-    "Failed to save render result as ",
-    "Image is empty for cache_key: ",
-    // A picture needs neither usage data nor a home folder that can be written.
-    "Failed to make POST request to ",
-    "Failed to initialize Sentry",
-    "Failed to create the installation identity ",
-    "Using a process-local installation ID ",
-    "Failed to create directories: ",
-    "Failed to create directory '",
-};
-
-bool IsForLogFileOnly(std::string_view line) {
-  return std::ranges::any_of(kForLogFileOnly, [&](std::string_view start) { return line.starts_with(start); });
-}
-
 // Whether the line says what an earlier one did, at most without the folder of the file that it names.
 bool Repeats(std::string_view line, std::string_view earlier) {
   if (line == earlier) return true;
@@ -50,7 +29,7 @@ bool Repeats(std::string_view line, std::string_view earlier) {
 class ConsoleSink final : public spdlog::sinks::base_sink<std::mutex> {
   void sink_it_(const spdlog::details::log_msg& message) override {
     const std::string_view line(message.payload.data(), message.payload.size());
-    if (IsForLogFileOnly(line) || Repeats(line, last_line_)) return;
+    if (message.logger_name == Log::kFileOnly || Repeats(line, last_line_)) return;
     last_line_ = line;
 
     spdlog::memory_buf_t text;

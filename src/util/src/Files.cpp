@@ -15,6 +15,7 @@
 #include <system_error>
 #include <utility>
 
+#include "logging/Log.h"
 #include "util/Directories.h"
 
 namespace util {
@@ -69,7 +70,8 @@ bool CreateDirectories(const Path& path) {
   if (path.ExistsAsDirectory()) return true;
   std::error_code error;
   std::filesystem::create_directories(path, error);
-  if (error) spdlog::error("Failed to create directories: {}", error.message());
+  // The caller can say what for.
+  if (error) Log::FileOnly()->error("Failed to create directories: {}", error.message());
   return !error;
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "HttpTransfer.h"
+#include "logging/Log.h"
 
 namespace util {
 
@@ -73,8 +74,9 @@ bool HttpRequester::MakePostRequest(const std::string& url, const Headers& heade
   const auto drop = [](const char*, std::size_t) { return true; };
   const HttpResult result = Transfer({url, headers, body}, drop, {.timeout = timeout});
   if (!result.IsSuccess()) {
-    spdlog::error("Failed to make POST request to {}. HTTP {}, error: {}", GetUrlPath(url), result.status_code,
-                  DescribeError(url, result));
+    // Only usage data is sent this way.
+    Log::FileOnly()->error("Failed to make POST request to {}. HTTP {}, error: {}", GetUrlPath(url), result.status_code,
+                           DescribeError(url, result));
   }
   return result.IsSuccess();
 }

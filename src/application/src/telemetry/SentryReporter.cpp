@@ -34,7 +34,7 @@ SentryReporter::SentryReporter(const HostAppDescriptor& host, util::VersionNumbe
 
   spdlog::info("Initializing Sentry with database_path={}, release_str={}", database_path, release);
   if (sentry_init(options) != 0) {
-    spdlog::error("Failed to initialize Sentry");
+    Log::FileOnly()->error("Failed to initialize Sentry");
     return;
   }
 

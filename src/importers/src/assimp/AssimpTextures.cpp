@@ -12,6 +12,7 @@
 
 #include "assimp/AssimpDialect.h"
 #include "imaging/ImageOutput.h"
+#include "logging/Log.h"
 #include "util/Files.h"
 #include "util/MD5Hash.h"
 #include "world/images/ImageData.h"
@@ -77,7 +78,7 @@ EmbeddedFile GetEmbeddedFile(const aiTexture& texture, const aiMaterial& materia
 std::optional<util::Path> Store(const EmbeddedFile& file, const util::Path& parent) {
   const util::Path folder = parent / file.digest;
   if (!util::CreateDirectories(folder)) {
-    spdlog::error("Failed to create directory '{}' for embedded textures", folder);
+    Log::FileOnly()->error("Failed to create directory '{}' for embedded textures", folder);
     return std::nullopt;
   }
 

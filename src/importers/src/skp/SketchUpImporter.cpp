@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include "config/AppGlobals.h"
+#include "logging/Log.h"
 #include "openskp/SkpFile.h"
 #include "openskp/SkpParseError.h"
 #include "skp/OpenSkpModelLoader.h"
@@ -49,8 +50,8 @@ std::unique_ptr<CheckedModel> ReadModel(const util::Path& path, world::World& wo
   } catch (const std::exception& error) {
     std::string cause = openskp::describe_error(error);
     if (openskp::has_skp_header(bytes)) cause += fmt::format(" (file version {})", openskp::read_version_string(bytes));
-    spdlog::error("Failed to load model from file '{}': {}", path, cause);
-    world.ctx().insert_or_assign(ImportFailure{Explain(error, bytes)});
+    Log::FileOnly()->error("Failed to load model from file '{}': {}", path, cause);
+    ReportFailure(path, Explain(error, bytes), world);
     return nullptr;
   }
 }

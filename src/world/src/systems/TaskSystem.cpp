@@ -7,6 +7,7 @@
 #include <exception>
 #include <utility>
 
+#include "logging/Log.h"
 #include "systems/TaskData.h"
 #include "util/SignalStack.h"
 #include "world/World.h"
@@ -17,7 +18,7 @@ namespace {
 
 using detail::TaskData;
 
-// On a worker thread.
+// On a worker thread. Whoever gave the task tells the user of its failure.
 void Run(TaskData& task, const std::function<void()>& work, const std::function<void(std::stop_token)>& cancellable) {
   try {
     if (cancellable) {
@@ -32,10 +33,10 @@ void Run(TaskData& task, const std::function<void()>& work, const std::function<
     }
   } catch (const std::exception& exception) {
     task.error = exception.what();
-    spdlog::error("Task '{}' failed with exception: {}", task.name, task.error);
+    Log::FileOnly()->error("Task '{}' failed with exception: {}", task.name, task.error);
   } catch (...) {
     task.error = "Unknown exception";
-    spdlog::error("Task '{}' failed with unknown exception", task.name);
+    Log::FileOnly()->error("Task '{}' failed with unknown exception", task.name);
   }
   task.complete = true;
 }
