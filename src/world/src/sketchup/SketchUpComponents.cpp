@@ -1,7 +1,6 @@
 #include "world/sketchup/SketchUpComponents.h"
 
 #include "CreateEntityWith.h"
-#include "world/sketchup/SketchUpLayers.h"
 
 namespace world {
 
@@ -14,11 +13,5 @@ Entity CreateComponentInstanceEntity(World& world, const SketchUpInstanceOrGroup
 }
 
 Entity CreateGroupEntity(World& world, const SketchUpInstanceOrGroup& group) { return CreateEntityWith(world, group); }
-
-Entity CreateLayerEntity(World& world, const SketchUpLayer& layer) { return CreateEntityWith(world, layer); }
-
-Entity CreateLayerFolderEntity(World& world, const SketchUpLayerFolder& folder) {
-  return CreateEntityWith(world, folder);
-}
 
 }  // namespace world
