@@ -59,12 +59,9 @@ class GeometryUpdaterTest : public testing::Test {
   static constexpr UUID kMesh{1}, kOther{2}, kObject{10}, kScatter{20};
 
   GeometryUpdater::Ids Update() {
-    const auto meshes = MakeTable(meshes_);
-    GeometryUpdater::Ids uploaded = updater_.UpdateMeshes(*meshes);
-    const GeometryUpdater::Ids changed = updater_.UpdateObjects(*MakeTable(objects_), *meshes, uploaded);
-    updater_.UpdateScatters(*MakeTable(scatters_), *meshes, uploaded);
-    GeometryUpdater::Ids all = uploaded;
-    all.insert(changed.begin(), changed.end());
+    GeometryUpdater::Ids all = updater_.UpdateMeshes(*MakeTable(meshes_));
+    all.merge(updater_.UpdateObjects(*MakeTable(objects_)));
+    updater_.UpdateScatters(*MakeTable(scatters_));
     return all;
   }
 

@@ -17,9 +17,6 @@ class Geometry : public Node {
   bool is_mesh() const { return geometry_type == MESH; }
   bool is_light() const { return geometry_type == LIGHT; }
 
-  // Whether an object's transform was baked into the vertices. This library leaves meshes as they were given.
-  static constexpr bool transform_applied = false;
-
  protected:
   Geometry(const NodeType& node_type, Type type) : Node(node_type), geometry_type(type) {}
 };

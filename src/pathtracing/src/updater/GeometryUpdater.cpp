@@ -86,10 +86,10 @@ GeometryUpdater::Ids GeometryUpdater::UpdateMeshes(const Meshes& meshes) {
   return uploaded;
 }
 
-GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, const Meshes& meshes, Ids& uploaded) {
+GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects) {
   Ids changed;
   const auto update = [&](util::UUID id, const world::Object* object) {
-    if (UpdateObject(id, object, meshes, uploaded)) changed.insert(id);
+    if (UpdateObject(id, object)) changed.insert(id);
   };
 
   // A mesh may have gone or come without a change of the objects that show it.
@@ -106,7 +106,7 @@ GeometryUpdater::Ids GeometryUpdater::UpdateObjects(const Objects& objects, cons
 }
 
 // `object` is null when it's gone. False if there is nothing to show of it.
-bool GeometryUpdater::UpdateObject(util::UUID id, const world::Object* object, const Meshes& meshes, Ids& uploaded) {
+bool GeometryUpdater::UpdateObject(util::UUID id, const world::Object* object) {
   ccl::Mesh* mesh = nullptr;
   if (object && object->visible) {
     mesh = meshes_.Find(object->mesh_id);
@@ -118,7 +118,6 @@ bool GeometryUpdater::UpdateObject(util::UUID id, const world::Object* object, c
     return false;
   }
 
-  if (mesh->transform_applied && !uploaded.contains(object->mesh_id)) RestoreMesh(object->mesh_id, meshes, uploaded);
   ccl::Object* target = objects_.GetOrCreate(id);
   target->set("tfm", ToCcl(object->object_to_world));
   target->set("geometry", mesh);
@@ -128,7 +127,7 @@ bool GeometryUpdater::UpdateObject(util::UUID id, const world::Object* object, c
   return true;
 }
 
-void GeometryUpdater::UpdateScatters(const Scatters& scatters, const Meshes& meshes, Ids& uploaded) {
+void GeometryUpdater::UpdateScatters(const Scatters& scatters) {
   std::vector<ccl::Object*> surplus;
 
   std::erase_if(scatters_, [&](const auto& entry) {
@@ -136,13 +135,13 @@ void GeometryUpdater::UpdateScatters(const Scatters& scatters, const Meshes& mes
     surplus.insert(surplus.end(), entry.second.objects.begin(), entry.second.objects.end());
     return true;
   });
-  for (const auto& [id, data] : scatters.GetEntries()) UpdateScatter(id, data, meshes, uploaded, surplus);
+  for (const auto& [id, data] : scatters.GetEntries()) UpdateScatter(id, data, surplus);
 
   if (!surplus.empty()) scene_.delete_nodes(std::set<ccl::Object*>(surplus.begin(), surplus.end()), &scene_);
 }
 
 void GeometryUpdater::UpdateScatter(util::UUID id, const std::shared_ptr<const world::ScatterInstanceData>& data,
-                                    const Meshes& meshes, Ids& uploaded, std::vector<ccl::Object*>& surplus) {
+                                    std::vector<ccl::Object*>& surplus) {
   ScatterEntry& entry = scatters_[id];
 
   std::vector<ccl::Mesh*> prototypes;
@@ -152,12 +151,8 @@ void GeometryUpdater::UpdateScatter(util::UUID id, const std::shared_ptr<const w
   entry.prototypes = std::move(prototypes);
 
   for (std::size_t i = 0; i < entry.prototypes.size(); ++i) {
-    const util::UUID mesh_id = data->sources[i].mesh_id;
-    if (!entry.prototypes[i]) {
-      spdlog::warn("Could not find mesh {} for scatter {}, skipping its instances.", mesh_id, id);
-    } else if (entry.prototypes[i]->transform_applied) {
-      RestoreMesh(mesh_id, meshes, uploaded);
-    }
+    if (entry.prototypes[i]) continue;
+    spdlog::warn("Could not find mesh {} for scatter {}, skipping its instances.", data->sources[i].mesh_id, id);
   }
 
   // The objects of earlier instances are used again.
@@ -181,17 +176,6 @@ std::size_t GeometryUpdater::GetScatterObjectCount() const {
   std::size_t count = 0;
   for (const auto& [id, entry] : scatters_) count += entry.objects.size();
   return count;
-}
-
-// The renderer may bake the place of a mesh's only object into its vertices. Before such an object moves, the mesh
-// needs its own vertices back.
-void GeometryUpdater::RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded) {
-  const world::Mesh* mesh = meshes.Find(id);
-  ccl::Mesh* target = meshes_.Find(id);
-  if (!mesh || !target) return;
-  UploadMesh(id, *mesh->mesh, *target);
-  target->tag_update(&scene_, true);
-  uploaded.insert(id);
 }
 
 }  // namespace engine

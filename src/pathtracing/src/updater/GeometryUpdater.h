@@ -25,9 +25,9 @@ class GeometryUpdater {
 
   // Returns the meshes that were uploaded.
   Ids UpdateMeshes(const Meshes& meshes);
-  // Returns the objects that were written. Meshes that have to be uploaded again for them are added to `uploaded`.
-  Ids UpdateObjects(const Objects& objects, const Meshes& meshes, Ids& uploaded);
-  void UpdateScatters(const Scatters& scatters, const Meshes& meshes, Ids& uploaded);
+  // Returns the objects that were written.
+  Ids UpdateObjects(const Objects& objects);
+  void UpdateScatters(const Scatters& scatters);
 
   std::size_t GetScatterObjectCount() const;
   const EntityMap<util::UUID, ccl::Mesh>& GetMeshes() const { return meshes_; }
@@ -40,10 +40,9 @@ class GeometryUpdater {
     std::vector<ccl::Object*> objects;   // in the order of the instances
   };
 
-  bool UpdateObject(util::UUID id, const world::Object* object, const Meshes& meshes, Ids& uploaded);
-  void RestoreMesh(util::UUID id, const Meshes& meshes, Ids& uploaded);
-  void UpdateScatter(util::UUID id, const std::shared_ptr<const world::ScatterInstanceData>& data, const Meshes& meshes,
-                     Ids& uploaded, std::vector<ccl::Object*>& surplus);
+  bool UpdateObject(util::UUID id, const world::Object* object);
+  void UpdateScatter(util::UUID id, const std::shared_ptr<const world::ScatterInstanceData>& data,
+                     std::vector<ccl::Object*>& surplus);
 
   ccl::Scene& scene_;
   EntityMap<util::UUID, ccl::Mesh> meshes_;

@@ -80,11 +80,11 @@ void SceneUpdater::Update(const world::RenderData& snapshot, ccl::BufferParams& 
   }
   if (objects_changed || meshes_changed) {
     applied_.objects = snapshot.objects;
-    changed_objects = geometry_updater_.UpdateObjects(*snapshot.objects, *snapshot.meshes, uploaded_meshes);
+    changed_objects = geometry_updater_.UpdateObjects(*snapshot.objects);
   }
   if (scatters_changed || meshes_changed) {
     applied_.scatters = snapshot.scatters;
-    geometry_updater_.UpdateScatters(*snapshot.scatters, *snapshot.meshes, uploaded_meshes);
+    geometry_updater_.UpdateScatters(*snapshot.scatters);
   }
 
   if (materials.shader_created || !uploaded_meshes.empty() || !changed_objects.empty()) {
