@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <concepts>
+#include <cstddef>
 #include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <string_view>
+#include <variant>
 
 // Enumerations by name, as documents and agent tools write them. Each has one table beside it:
 //   constexpr auto GetEnumNames(WrapMode) {
@@ -39,6 +42,12 @@ constexpr std::optional<E> FindByName(std::string_view name) {
   const auto found = std::ranges::find(kNames, name, &EnumName<E>::name);
   return found == kNames.end() ? std::nullopt : std::optional(found->value);
 }
+
+// Whether a kind has the place in a variant that its name has in the enumeration of kinds. Where `type` names what a
+// variant holds, its index is taken for the type, so this must be true of all of them.
+template <class Variant, auto kType, class Kind>
+concept HasPlaceOf = std::same_as < std::variant_alternative_t < static_cast<std::size_t>(kType)
+, Variant >, Kind > ;
 
 namespace detail {
 

@@ -67,7 +67,7 @@ struct Emission {
   friend bool operator==(const Emission&, const Emission&) = default;
 };
 
-// MaterialFields.h has the ranges and the descriptions of the four kinds' fields.
+// MaterialFields.h has the ranges of the four kinds' fields.
 struct GlassMaterial {
   util::UUID roughness_id{0};
   float ior = 1.5f;
@@ -125,6 +125,10 @@ struct WaterMaterial {
 WaterMaterial Clamped(const WaterMaterial& water);
 
 using MaterialData = std::variant<GlassMaterial, MetalMaterial, PBRMaterial, WaterMaterial>;
+static_assert(HasPlaceOf<MaterialData, MaterialType::kGlass, GlassMaterial> &&
+              HasPlaceOf<MaterialData, MaterialType::kMetal, MetalMaterial> &&
+              HasPlaceOf<MaterialData, MaterialType::kPBR, PBRMaterial> &&
+              HasPlaceOf<MaterialData, MaterialType::kWater, WaterMaterial>);
 
 // `type` names the kind that `data` holds once `Init` has run.
 struct Material {

@@ -65,6 +65,9 @@ struct EnvironmentData {
 
   friend bool operator==(const EnvironmentData&, const EnvironmentData&) = default;
 };
+static_assert(HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kColor, ColorEnvironment> &&
+              HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kTexture, TextureEnvironment> &&
+              HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kProceduralSky, NishitaSky>);
 
 // The environment of a new scene: a clear sky.
 EnvironmentData MakeDefaultEnvironment();

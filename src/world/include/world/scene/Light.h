@@ -102,6 +102,10 @@ struct Light {
 
   friend bool operator==(const Light&, const Light&) = default;
 };
+static_assert(HasPlaceOf<decltype(Light::data), LightType::kArea, AreaLight> &&
+              HasPlaceOf<decltype(Light::data), LightType::kDirectional, DirectionalLight> &&
+              HasPlaceOf<decltype(Light::data), LightType::kPoint, PointLight> &&
+              HasPlaceOf<decltype(Light::data), LightType::kSpot, SpotLight>);
 
 // Where a light is. It shines along its local Z axis; a directional one against it.
 struct LightToWorld {
