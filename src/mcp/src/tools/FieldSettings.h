@@ -17,6 +17,11 @@ json DescribeField(T Component::*member, std::string_view description) {
   const world::Field<Component>& field = world::GetField(member);
   if constexpr (std::is_same_v<T, bool>) {
     return {field.name, MakeBooleanSchema(description)};
+  } else if constexpr (std::is_same_v<T, cgmath::RgbColor<float>>) {
+    return {field.name, MakeColorSchema(description)};
+  } else if constexpr (std::is_same_v<T, util::UUID>) {
+    const bool is_color = std::holds_alternative<cgmath::RgbColor<float>>(field.constant);
+    return {field.name, is_color ? MakeColorSchema(description) : MakeNumberSchema(field.range, description)};
   } else if constexpr (std::is_integral_v<T>) {
     return {field.name, MakeIntegerSchema(field.range, description)};
   } else {
@@ -24,24 +29,38 @@ json DescribeField(T Component::*member, std::string_view description) {
   }
 }
 
+// Calls a function with each field of a component and its value.
+template <class Component, class Function>
+void ForEachField(Component& component, Function function) {
+  for (const auto& field : world::kFields<std::remove_const_t<Component>>) {
+    std::visit([&](auto member) { function(field, component.*member); }, field.member);
+  }
+}
+
 enum class Precision { kRounded, kExact };
+
+template <class T>
+json WriteValue(const T& value, Precision precision = Precision::kRounded) {
+  if constexpr (std::is_same_v<T, cgmath::RgbColor<float>>) {
+    return ToJson(value);
+  } else if constexpr (std::is_same_v<T, float>) {
+    return precision == Precision::kRounded ? Round(value) : value;
+  } else {
+    return value;
+  }
+}
 
 // Adds all fields of a component to an answer.
 template <class Component>
 void WriteFields(const Component& component, json& answer, Precision precision = Precision::kRounded) {
-  for (const auto& field : world::kFields<Component>) {
-    json& value = answer[field.name];
-    std::visit([&](auto member) { value = component.*member; }, field.member);
-    if (value.is_number_float() && precision == Precision::kRounded) value = Round(value.get<float>());
-  }
+  ForEachField(component,
+               [&](const auto& field, const auto& value) { answer[field.name] = WriteValue(value, precision); });
 }
 
 // Overwrites those fields of a component that are among the arguments.
 template <class Component>
 void ReadFields(const json& arguments, Component& component) {
-  for (const auto& field : world::kFields<Component>) {
-    std::visit([&](auto member) { ReadIfGiven(arguments, field.name, component.*member); }, field.member);
-  }
+  ForEachField(component, [&](const auto& field, auto& value) { ReadIfGiven(arguments, field.name, value); });
 }
 
 }  // namespace mcp

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "tools/Tool.h"
+#include "world/EnumNames.h"
 #include "world/Fields.h"
 
 // The pieces of which the tools' JSON schemas are made. Bounds are inclusive.
@@ -14,6 +15,23 @@ json MakeIntegerSchema(world::Range range, std::string_view description);
 json MakeBooleanSchema(std::string_view description);
 json MakeStringSchema(std::string_view description);
 json MakeEnumSchema(const std::vector<std::string_view>& names, std::string_view description);
+
+// The names of some values of an enumeration, the usual one first.
+template <world::NamedEnum E>
+json MakeEnumSchema(std::initializer_list<E> values, std::string_view description) {
+  std::vector<std::string_view> names;
+  for (const E value : values) names.push_back(world::GetName(value));
+  return MakeEnumSchema(names, description);
+}
+
+// The names of all its values.
+template <world::NamedEnum E>
+json MakeEnumSchema(std::string_view description) {
+  std::vector<std::string_view> names;
+  for (const auto& row : GetEnumNames(E{})) names.push_back(row.name);
+  return MakeEnumSchema(names, description);
+}
+
 json MakeStringArraySchema(std::string_view description);
 
 // Three numbers: a point or a direction.

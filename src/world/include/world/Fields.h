@@ -6,6 +6,9 @@
 #include <string_view>
 #include <variant>
 
+#include "cgmath/Color.h"
+#include "util/UUID.h"
+
 // What can be set in a component, and within which bounds. Each kind of component has one table, which the editor and
 // the agent tools both read; defaults are the members' own. Documents and the command line are not bound by the ranges.
 namespace world {
@@ -19,10 +22,13 @@ enum class Unit { kNone, kMetres, kDegrees, kKelvin, kStops, kWatts, kWattsPerSq
 
 template <class Component>
 struct Field {
-  std::variant<float Component::*, int Component::*, std::uint32_t Component::*, bool Component::*> member;
+  std::variant<float Component::*, int Component::*, std::uint32_t Component::*, bool Component::*,
+               cgmath::RgbColor<float> Component::*, util::UUID Component::*>
+      member;             // an id is that of a texture
   std::string_view name;  // as agents know it
   Range range;            // of numbers
   Unit unit = Unit::kNone;
+  std::variant<float, cgmath::RgbColor<float>> constant;  // which a new component has in place of a texture
 };
 
 // The table of a component: `for (const auto& field : kFields<NishitaSky>)`.

@@ -12,16 +12,6 @@ namespace world {
 
 namespace {
 
-constexpr cgmath::RgbColor<float> kDefaultColor{0.8f, 0.8f, 0.8f};
-
-// Calls a function with each texture input of a material's kind, in the order of its table.
-template <class M, class Function>
-void ForEachTexture(M& material, Function function) {
-  for (const auto& field : GetMaterialFields(material)) {
-    if (const auto* texture = std::get_if<0>(&field.value)) function(material.*texture->member, *texture);
-  }
-}
-
 util::UUID CreateConstant(World& world, const std::variant<float, cgmath::RgbColor<float>>& value) {
   const auto* color = std::get_if<cgmath::RgbColor<float>>(&value);
   const Entity texture = color ? CreateConstantTextureEntity(world, *color)
@@ -43,15 +33,14 @@ MaterialData MakeMaterialData(MaterialType type) {
   return {};
 }
 
-float Clamp(const FloatField<WaterMaterial>& field, float value) {
-  if (!field.wraps_around) {
-    return std::clamp(value, static_cast<float>(field.minimum), static_cast<float>(field.maximum));
-  }
+float Clamp(const Field<WaterMaterial>& field, float value) {
+  const float minimum = static_cast<float>(field.range.minimum), maximum = static_cast<float>(field.range.maximum);
+  if (field.unit != Unit::kDegrees) return std::clamp(value, minimum, maximum);
 
-  const float period = static_cast<float>(field.maximum);
-  float wrapped = std::fmod(value, period);
-  if (wrapped < 0.0f) wrapped += period;
-  return wrapped >= period ? 0.0f : wrapped;
+  // Directions go round: the maximum means the same as the minimum.
+  float wrapped = std::fmod(value, maximum);
+  if (wrapped < 0.0f) wrapped += maximum;
+  return wrapped >= maximum ? 0.0f : wrapped;
 }
 
 }  // namespace
@@ -72,10 +61,9 @@ std::string ToString(MaterialType type) {
 
 WaterMaterial Clamped(const WaterMaterial& water) {
   WaterMaterial clamped = water;
-  for (const auto& field : kWaterFields) {
-    if (const auto* number = std::get_if<FloatField<WaterMaterial>>(&field.value)) {
-      clamped.*number->member = Clamp(*number, water.*number->member);
-    }
+  for (const auto& field : kFields<WaterMaterial>) {
+    const auto* member = std::get_if<float WaterMaterial::*>(&field.member);
+    if (member) clamped.*(*member) = Clamp(field, water.*(*member));
   }
   for (float* channel : {&clamped.tint.r, &clamped.tint.g, &clamped.tint.b})
     *channel = std::clamp(*channel, 0.0f, 1.0f);
@@ -101,16 +89,11 @@ void Material::ChangeType(MaterialType new_type, World& world) {
 }
 
 void Material::EnsureTexturesExist(World& world) {
-  if (color_id == util::UUID(0)) color_id = CreateConstant(world, kDefaultColor);
-  if (opacity_id == util::UUID(0)) opacity_id = CreateConstant(world, 1.0f);
-
-  std::visit(
-      [&](auto& kind) {
-        ForEachTexture(kind, [&](util::UUID& id, const auto& field) {
-          if (id == util::UUID(0)) id = CreateConstant(world, field.default_value);
-        });
-      },
-      data);
+  const auto ensure = [&](util::UUID& id, const auto& field) {
+    if (id == util::UUID(0)) id = CreateConstant(world, field.constant);
+  };
+  ForEachTexture(*this, ensure);
+  std::visit([&](auto& kind) { ForEachTexture(kind, ensure); }, data);
 }
 
 std::vector<util::UUID> Material::GetTextureIds() const {

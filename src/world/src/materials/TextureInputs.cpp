@@ -26,12 +26,8 @@ TextureInputs GetTextureInputs(const Texture& texture) { return std::visit(GetIn
 
 std::vector<util::UUID*> GetTextureSlots(Material& material) {
   std::vector<util::UUID*> slots = {&material.color_id, &material.opacity_id, &material.normal_map.normal_id};
-  const auto add_slots = [&](auto& kind) {
-    for (const auto& field : GetMaterialFields(kind)) {
-      if (const auto* texture = std::get_if<0>(&field.value)) slots.push_back(&(kind.*texture->member));
-    }
-  };
-  std::visit(add_slots, material.data);
+  const auto add_slot = [&](util::UUID& id, const auto&) { slots.push_back(&id); };
+  std::visit([&](auto& kind) { ForEachTexture(kind, add_slot); }, material.data);
   return slots;
 }
 

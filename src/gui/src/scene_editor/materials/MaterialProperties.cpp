@@ -52,14 +52,6 @@ constexpr EnumOption kWaters[] = {{Water::kCustom, "Custom"},
                                   {Water::kReflectingPool, "Reflecting Pool"},
                                   {Water::kSpa, "Spa"}};
 
-consteval world::Range GetRange(float WaterMaterial::*member) {
-  for (const auto& field : world::kWaterFields) {
-    const auto* number = std::get_if<world::FloatField<WaterMaterial>>(&field.value);
-    if (number && number->member == member) return {number->minimum, number->maximum};
-  }
-  throw std::logic_error("The member has no row in its field table.");
-}
-
 // The sections of each kind of material.
 struct KindEditor {
   world::World& world;
@@ -104,13 +96,12 @@ struct KindEditor {
         {"Water Tint", &water.tint.r,
          "Color light takes on while it travels through the water. Deep areas show more of it than shallow ones."});
     changed |= layout.AddFloatSlider(
-        Slider("Clarity", water.clarity_m, GetRange(&WaterMaterial::clarity_m), "m",
+        Slider("Clarity", water, &WaterMaterial::clarity_m,
                "Distance light travels through the water before it takes on the tint. Low values give murky water "
                "where deep areas fade out, high values give a clear swimming pool.",
                kLogarithmic));
-    changed |=
-        layout.AddFloatSlider(Slider("Wave Strength", water.wave_strength, GetRange(&WaterMaterial::wave_strength),
-                                     nullptr, "How rough the water is. 0 gives a perfectly calm surface."));
+    changed |= layout.AddFloatSlider(Slider("Wave Strength", water, &WaterMaterial::wave_strength,
+                                            "How rough the water is. 0 gives a perfectly calm surface."));
     return changed;
   }
 
@@ -202,7 +193,7 @@ bool DrawEmission(SceneEditorLayout& layout, world::Material& material) {
   if (emission.mode == EmissionMode::kTemperature) {
     changed |= AddTemperatureRow(layout, emission.temperature_K, "Color temperature in Kelvin.");
   }
-  changed |= layout.AddFloatDrag(Drag("Power", emission.power, world::kEmissionPowerRange, "W",
+  changed |= layout.AddFloatDrag(Drag("Power", emission, &world::Emission::power,
                                       "Emission power. Higher values make the material brighter in the scene."));
   return changed;
 }

@@ -48,7 +48,7 @@ void AskForImage(world::World& world, world::Entity material) {
 
 bool AddSettings(SceneEditorLayout& layout, world::NormalMap& normal_map) {
   bool changed = layout.AddFloatSlider(
-      Slider("Strength", normal_map.strength, world::kNormalStrengthRange, nullptr,
+      Slider("Strength", normal_map, &world::NormalMap::strength,
              "How pronounced the surface detail appears. Higher values create more dramatic bumps and grooves."));
   changed |= layout.AddRadioGroup(
       {"Format", kFormats, &normal_map.type,

@@ -94,8 +94,8 @@ std::vector<std::string> CollectLightNotes(const json& arguments, world::ConstEn
 json WithLightProperties(json properties) {
   properties.update({
       DescribeField(&Light::enabled, "Whether the light is on."),
-      {"color_mode",
-       MakeEnumSchema({"Temperature", "Color"}, "Whether the light's color comes from temperature or from color.")},
+      {"color_mode", MakeEnumSchema({world::LightMode::kTemperature, world::LightMode::kColor},
+                                    "Whether the light's color comes from temperature or from color.")},
       DescribeField(&Light::temperature, "Color temperature in Kelvin: 2700 a warm bulb, 4000 neutral, 5600 daylight."),
       {"color", MakeColorSchema("The color of the light in linear RGB, with color_mode Color.")},
       DescribeField(&SpotLight::intensity,
@@ -106,14 +106,14 @@ json WithLightProperties(json properties) {
       DescribeField(&SpotLight::falloff, "How soft the edge of a Spot light's cone is."),
       DescribeField(&SpotLight::ies_strength, "Brightness of a Spot light with an IES profile."),
       {"distribution",
-       MakeEnumSchema({"Cone", "IES"},
-                      "How a Spot light spreads its light: a Cone with cone_angle and falloff, or the measured beam of "
-                      "a real fixture from an IES profile, with ies_profile and ies_strength.")},
+       MakeEnumSchema<world::SpotLightDistribution>(
+           "How a Spot light spreads its light: a Cone with cone_angle and falloff, or the measured beam of "
+           "a real fixture from an IES profile, with ies_profile and ies_strength.")},
       {"ies_profile", MakeStringSchema(DescribeIesProfiles())},
       DescribeField(&world::DirectionalLight::angle_degrees,
                     "Angular size of a Directional light in degrees: 0.53 is the sun, larger softens the shadows."),
       DescribeField(&AreaLight::normalize, "Keeps an Area light's power the same when its size changes."),
-      {"shape", MakeEnumSchema({"Rectangle", "Ellipse"}, "Shape of an Area light.")},
+      {"shape", MakeEnumSchema({AreaLight::Shape::kRectangle, AreaLight::Shape::kEllipse}, "Shape of an Area light.")},
       DescribeField(&AreaLight::spread_degrees,
                     "How widely an Area light spreads its light in degrees, 180 is diffuse."),
       {"position", MakeNumberArraySchema("Where the light is, in meters in model space (Z is up).")},

@@ -90,8 +90,9 @@ ToolOutcome PlaceLight(world::World& world, const json& arguments) {
 }  // namespace
 
 Tool MakePlaceLightTool() {
+  using enum world::LightType;
   const json properties = {
-      {"type", MakeEnumSchema({"Point", "Spot", "Area", "Directional"},
+      {"type", MakeEnumSchema({kPoint, kSpot, kArea, kDirectional},
                               "Point shines in every direction like a bulb, Spot in a cone, Area from a rectangle or "
                               "ellipse like a softbox or a window, Directional from far away like the sun.")},
       {"name", MakeStringSchema("A name for the light, e.g. 'Reading Lamp'.")},

@@ -12,16 +12,6 @@
 namespace mcp {
 namespace {
 
-struct ValueWriter {
-  const world::World& world;
-
-  json operator()(TextureSlot slot) const { return TextureToJson(world, *slot.id); }
-  json operator()(const float* number) const { return Round(*number); }
-  json operator()(const int* number) const { return *number; }
-  json operator()(const bool* flag) const { return *flag; }
-  json operator()(const cgmath::RgbColor<float>* color) const { return ToJson(*color); }
-};
-
 void WritePreset(const world::World& world, const world::MaterialData& data, json& answer) {
   if (const auto* pbr = std::get_if<world::PBRMaterial>(&data)) {
     answer["finish"] = kFinishPresets.GetName(world::StandardPresets::Resolve(world, *pbr));
@@ -60,19 +50,21 @@ json SummarizeMaterial(world::ConstEntity material) {
 }
 
 json MaterialToJson(const world::World& world, world::ConstEntity entity) {
-  world::Material material = entity.Get<world::Material>();
+  const auto& material = entity.Get<world::Material>();
   json answer = SummarizeMaterial(entity);
-  for (const MaterialSetting& setting : GetMaterialSettings()) {
-    if (setting.AppliesTo(material.type))
-      answer[setting.key] = std::visit(ValueWriter{world}, setting.locate(material));
-  }
+  ForEachSetting(material, [&]<class T>(const auto& field, const T& value) {
+    if constexpr (std::is_same_v<T, util::UUID>) {
+      answer[field.name] = TextureToJson(world, value);
+    } else {
+      answer[field.name] = WriteValue(value);
+    }
+  });
   answer["emission_mode"] = material.emission.mode;
   WritePreset(world, material.data, answer);
   WriteTexturePlacement(world, material, answer);
 
   if (IsImageTexture(world, material.normal_map.normal_id)) {
-    answer["normal_map"] = material.normal_map.enabled;
-    answer["normal_strength"] = Round(material.normal_map.strength);
+    WriteFields(material.normal_map, answer);
     answer["normal_format"] = material.normal_map.type;
   }
   return answer;

@@ -1,11 +1,6 @@
 #include "tools/materials/MaterialSettings.h"
 
 #include <algorithm>
-#include <type_traits>
-
-#include "tools/Schema.h"
-#include "world/materials/MaterialFields.h"
-#include "world/scene/LightFields.h"
 
 namespace mcp {
 namespace {
@@ -13,134 +8,76 @@ namespace {
 using world::Emission;
 using world::GlassMaterial;
 using world::Material;
-using world::MaterialType;
 using world::MetalMaterial;
 using world::PBRMaterial;
 using world::WaterMaterial;
-using enum MaterialType;
 
-template <class M>
-json MakeSchema(const world::TextureField<M>& field, std::string_view description) {
-  return field.IsColor() ? MakeColorSchema(description) : MakeNumberSchema({0, 1}, description);
-}
-template <class M>
-json MakeSchema(const world::FloatField<M>& field, std::string_view description) {
-  return MakeNumberSchema({field.minimum, field.maximum}, description);
-}
-template <class M>
-json MakeSchema(const world::IntField<M>& field, std::string_view description) {
-  return MakeIntegerSchema({static_cast<double>(field.minimum), static_cast<double>(field.maximum)}, description);
-}
-template <class M>
-json MakeSchema(const world::BoolField<M>&, std::string_view description) {
-  return MakeBooleanSchema(description);
-}
-template <class M>
-json MakeSchema(const world::ColorField<M>&, std::string_view description) {
-  return MakeColorSchema(description);
-}
-
-template <class M>
-SettingPlace Locate(const world::TextureField<M>& field, M& kind) {
-  return TextureSlot{&(kind.*field.member), field.IsColor()};
-}
-template <class Field, class M>
-SettingPlace Locate(const Field& field, M& kind) {
-  return &(kind.*field.member);
-}
-
-// The setting of a member of one type's data, as the world's table of that type describes it.
-template <class M, class T>
-MaterialSetting OfType(std::string_view key, T M::*member) {
-  MaterialSetting setting{key, {static_cast<MaterialType>(world::MaterialData(M{}).index())}};
-  for (const auto& row : world::GetMaterialFields(M{})) {
-    const auto take = [&](const auto& field) {
-      if constexpr (std::is_same_v<decltype(field.member), T M::*>) {
-        if (field.member != member) return;
-        setting.schema = MakeSchema(field, row.description);
-        setting.locate = [field](Material& material) { return Locate(field, std::get<M>(material.data)); };
-      }
-    };
-    std::visit(take, row.value);
-  }
-  return setting;
-}
-
-// A setting that several types have, each in a member of its own.
-template <class... Members>
-MaterialSetting OfTypes(std::string_view key, Members... members) {
-  const std::vector<MaterialSetting> of_each = {OfType(key, members)...};
-  MaterialSetting setting{key, {}, of_each.front().schema};
-  for (const MaterialSetting& of_one : of_each) setting.types.push_back(of_one.types.front());
-  setting.locate = [of_each](Material& material) {
-    return std::ranges::find_if(of_each, [&](const auto& of_one) { return of_one.AppliesTo(material.type); })
-        ->locate(material);
+// Several types have some of them, in fields of the same name and range.
+std::vector<json> DescribeSettings() {
+  return {
+      DescribeField(&Material::color_id, "The base color, in linear RGB."),
+      DescribeField(&Material::opacity_id, "1 is opaque, 0 fully transparent, like a cutout."),
+      DescribeField(&PBRMaterial::metallic_id, "0 is a dielectric like paint or wood, 1 a metal."),
+      DescribeField(&PBRMaterial::roughness_id, "0 is a sharp mirror-like reflection, 1 fully matte."),
+      DescribeField(&PBRMaterial::specular_ior,
+                    "Index of refraction: 1.33 water, 1.5 glass and most plastics, 2.42 diamond."),
+      DescribeField(&PBRMaterial::transmission_id, "How much light passes through, for glass-like PBR materials."),
+      DescribeField(&PBRMaterial::sheen_id, "A soft glow at grazing angles, like on velvet and fabric."),
+      DescribeField(&PBRMaterial::sheen_tint_id, "The color of the sheen."),
+      DescribeField(&PBRMaterial::sheen_roughness_id, "How far the sheen spreads."),
+      DescribeField(&PBRMaterial::clearcoat_id, "A clear varnish layer on top, like on car paint or lacquered wood."),
+      DescribeField(&PBRMaterial::clearcoat_roughness_id, "The roughness of the clear coating."),
+      DescribeField(&PBRMaterial::specular_tint_id, "Tints the reflections of a dielectric, white keeps them neutral."),
+      DescribeField(&PBRMaterial::anisotropic_id, "Stretches the highlights in one direction, like on brushed metal."),
+      DescribeField(&PBRMaterial::aniso_rotation_degrees, "The direction of the stretched highlights in degrees."),
+      DescribeField(&MetalMaterial::tint,
+                    "Colors the metal, for anodized or painted metal. White keeps the color of the metal."),
+      DescribeField(&GlassMaterial::thin, "Thin glass without refraction, for windows modelled as a single face."),
+      DescribeField(&GlassMaterial::transparent_shadows,
+                    "Lets light through for shadows, which is faster and brighter behind windows."),
+      DescribeField(&WaterMaterial::tint, "The color light takes on after traveling through clarity meters of water."),
+      DescribeField(&WaterMaterial::clarity_m,
+                    "How far you see into the water in meters: low is murky, high is clear."),
+      DescribeField(&WaterMaterial::turbidity, "Tinted scattering that hides what's under water."),
+      DescribeField(&WaterMaterial::wave_size_m, "The wavelength of the main swell in meters."),
+      DescribeField(&WaterMaterial::wave_strength, "0 is a perfectly calm surface."),
+      DescribeField(&WaterMaterial::wave_detail, "Fine ripples on top of the swell."),
+      DescribeField(&WaterMaterial::wave_direction_deg,
+                    "The direction the waves travel in degrees: 0 is +X, 90 is +Y of the object."),
+      DescribeField(&WaterMaterial::surface_roughness, "Softens the reflections."),
+      DescribeField(&WaterMaterial::reflection, "Caps the reflection, 1 allows mirror-like water."),
+      DescribeField(&Emission::enabled, "Makes the material glow and light the scene, like a lamp or a screen."),
+      DescribeField(&Emission::color, "The color of the light, used when emission_mode is Color."),
+      DescribeField(&Emission::temperature_K,
+                    "The color of the light in Kelvin, used when emission_mode is Temperature: 2700 is a warm bulb, "
+                    "5600 daylight."),
+      DescribeField(&Emission::power, "The power of the light in Watt."),
+      DescribeField(&Emission::two_sided, "Emits light from both sides of the faces."),
   };
-  return setting;
 }
 
-template <class T>
-MaterialSetting OfEmission(std::string_view key, T Emission::*member, json schema) {
-  return {key, {kPBR, kGlass, kMetal, kWater}, std::move(schema), [member](Material& material) -> SettingPlace {
-            return &(material.emission.*member);
-          }};
+std::vector<MaterialSetting> MakeSettings() {
+  std::vector<MaterialSetting> settings;
+  for (const json& described : DescribeSettings()) settings.push_back({described[0], described[1], {}});
+
+  for (const world::MaterialData& kind :
+       std::initializer_list<world::MaterialData>{GlassMaterial{}, MetalMaterial{}, PBRMaterial{}, WaterMaterial{}}) {
+    const Material material{.data = kind};
+    ForEachSetting(material, [&](const auto& field, const auto&) {
+      for (MaterialSetting& setting : settings) {
+        if (setting.key == field.name) setting.types.push_back(static_cast<world::MaterialType>(kind.index()));
+      }
+    });
+  }
+  return settings;
 }
 
 }  // namespace
 
-bool MaterialSetting::AppliesTo(MaterialType type) const { return std::ranges::find(types, type) != types.end(); }
+bool MaterialSetting::AppliesTo(world::MaterialType type) const { return std::ranges::count(types, type) > 0; }
 
 const std::vector<MaterialSetting>& GetMaterialSettings() {
-  static const std::vector<MaterialSetting> kSettings = {
-      {"color",
-       {kGlass, kPBR},
-       MakeColorSchema("The base color, in linear RGB."),
-       [](Material& material) {
-         return TextureSlot{&material.color_id, true};
-       }},
-      {"opacity",
-       {kGlass, kMetal, kPBR},
-       MakeNumberSchema({0, 1}, "1 is opaque, 0 fully transparent, like a cutout."),
-       [](Material& material) {
-         return TextureSlot{&material.opacity_id, false};
-       }},
-      OfType("metallic", &PBRMaterial::metallic_id),
-      OfTypes("roughness", &GlassMaterial::roughness_id, &MetalMaterial::roughness_id, &PBRMaterial::roughness_id),
-      OfTypes("ior", &GlassMaterial::ior, &PBRMaterial::specular_ior),
-      OfType("transmission", &PBRMaterial::transmission_id),
-      OfType("sheen", &PBRMaterial::sheen_id),
-      OfType("sheen_tint", &PBRMaterial::sheen_tint_id),
-      OfType("sheen_roughness", &PBRMaterial::sheen_roughness_id),
-      OfType("coating", &PBRMaterial::clearcoat_id),
-      OfType("coating_roughness", &PBRMaterial::clearcoat_roughness_id),
-      OfType("specular_tint", &PBRMaterial::specular_tint_id),
-      OfTypes("anisotropy", &MetalMaterial::anisotropy_id, &PBRMaterial::anisotropic_id),
-      OfTypes("anisotropy_rotation", &MetalMaterial::aniso_rotation_degrees, &PBRMaterial::aniso_rotation_degrees),
-      OfType("metal_tint", &MetalMaterial::tint),
-      OfType("thin", &GlassMaterial::thin),
-      OfType("transparent_shadows", &GlassMaterial::transparent_shadows),
-      OfType("water_tint", &WaterMaterial::tint),
-      OfType("clarity", &WaterMaterial::clarity_m),
-      OfType("turbidity", &WaterMaterial::turbidity),
-      OfType("wave_size", &WaterMaterial::wave_size_m),
-      OfType("wave_strength", &WaterMaterial::wave_strength),
-      OfType("wave_detail", &WaterMaterial::wave_detail),
-      OfType("wave_direction", &WaterMaterial::wave_direction_deg),
-      OfType("surface_roughness", &WaterMaterial::surface_roughness),
-      OfType("reflection", &WaterMaterial::reflection),
-      OfEmission("emission", &Emission::enabled,
-                 MakeBooleanSchema("Makes the material glow and light the scene, like a lamp or a screen.")),
-      OfEmission("emission_color", &Emission::color,
-                 MakeColorSchema("The color of the light, used when emission_mode is Color.")),
-      OfEmission("emission_temperature", &Emission::temperature_K,
-                 MakeNumberSchema(world::GetField(&world::Light::temperature).range,
-                                  "The color of the light in Kelvin, used when emission_mode is Temperature: 2700 is a "
-                                  "warm bulb, 5600 daylight.")),
-      OfEmission("emission_power", &Emission::power,
-                 MakeNumberSchema(world::kEmissionPowerRange, "The power of the light in Watt.")),
-      OfEmission("emission_two_sided", &Emission::two_sided,
-                 MakeBooleanSchema("Emits light from both sides of the faces.")),
-  };
+  static const std::vector<MaterialSetting> kSettings = MakeSettings();
   return kSettings;
 }
 

@@ -1,34 +1,36 @@
 #pragma once
 
-#include <functional>
 #include <string_view>
-#include <variant>
 #include <vector>
 
-#include "tools/Tool.h"
-#include "world/materials/Material.h"
+#include "tools/FieldSettings.h"
+#include "world/materials/MaterialFields.h"
 
 namespace mcp {
 
-// A setting whose value is a texture; its plain form is a constant one.
-struct TextureSlot {
-  util::UUID* id = nullptr;
-  bool is_color = false;
-};
+// Agents see a material as flat settings: the fields of the material, of its kind and of its emission. Calls a function
+// with each of them and its value.
+template <class Material, class Function>
+void ForEachSetting(Material& material, Function function) {
+  using enum world::MaterialType;
+  const auto type = static_cast<world::MaterialType>(material.data.index());
+  ForEachField(material, [&](const auto& field, auto& value) {
+    const bool applies = type == kPBR || type == kGlass || (type == kMetal && field.name == "opacity");
+    if (applies) function(field, value);
+  });
+  std::visit([&](auto& kind) { ForEachField(kind, function); }, material.data);
+  ForEachField(material.emission, function);
+}
 
-// Where a material holds the value of a setting.
-using SettingPlace = std::variant<TextureSlot, float*, int*, bool*, cgmath::RgbColor<float>*>;
-
-// Agents see a material as flat settings. A row of their table is all that get_material and set_material need.
 struct MaterialSetting {
-  std::string_view key;
-  std::vector<world::MaterialType> types;  // that have it
+  std::string key;
   json schema;
-  std::function<SettingPlace(world::Material&)> locate;  // in a material of one of these types
+  std::vector<world::MaterialType> types;  // that have it
 
   bool AppliesTo(world::MaterialType type) const;
 };
 
+// In the order in which they are read.
 const std::vector<MaterialSetting>& GetMaterialSettings();
 
 }  // namespace mcp

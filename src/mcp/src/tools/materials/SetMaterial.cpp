@@ -11,7 +11,6 @@
 #include "tools/materials/MaterialSettings.h"
 #include "tools/materials/MaterialSnapshots.h"
 #include "tools/materials/TexturePlacement.h"
-#include "world/materials/MaterialFields.h"
 #include "world/materials/Texture.h"
 #include "world/materials/TextureInputs.h"
 
@@ -84,14 +83,18 @@ void CheckImageSettings(const world::World& world, const json& arguments, const 
 }
 
 // Whether a plain value would take the place of an image or a pattern.
-bool HoldsTexture(const world::World& world, const SettingPlace& place) {
-  const auto* slot = std::get_if<TextureSlot>(&place);
-  const auto* texture = slot ? world::FindComponent<world::Texture>(world, *slot->id) : nullptr;
+bool HoldsTexture(const world::World& world, const Material& material, std::string_view key) {
+  const world::Texture* texture = nullptr;
+  ForEachSetting(material, [&]<class T>(const auto& field, const T& value) {
+    if constexpr (std::is_same_v<T, util::UUID>) {
+      if (field.name == key) texture = world::FindComponent<world::Texture>(world, value);
+    }
+  });
   return texture && texture->type != world::TextureType::kConstant &&
          texture->type != world::TextureType::kFloatConstant;
 }
 
-void CheckChange(const world::World& world, const json& arguments, Material material, MaterialType type) {
+void CheckChange(const world::World& world, const json& arguments, const Material& material, MaterialType type) {
   for (const auto& [preset, preset_type] : kPresetArguments) {
     if (arguments.contains(preset) && type != preset_type)
       Refuse("{} doesn't apply to a {} material.", preset, GetName(type));
@@ -107,7 +110,7 @@ void CheckChange(const world::World& world, const json& arguments, Material mate
       Refuse("{} doesn't apply to a {} material, only to {}.", setting.key, GetName(type), fmt::join(names, ", "));
     }
     const bool is_kept = type == material.type || setting.key == "color" || setting.key == "opacity";
-    if (is_kept && HoldsTexture(world, setting.locate(material))) textured.push_back(setting.key);
+    if (is_kept && HoldsTexture(world, material, setting.key)) textured.push_back(setting.key);
   }
   if (!textured.empty() && !arguments.value("replace_textures", false)) {
     Refuse(
@@ -141,36 +144,38 @@ void ApplyPreset(world::World& world, const json& arguments, world::MaterialData
   }
 }
 
-// Stores one argument in the place of its setting.
-struct ValueReader {
-  world::World& world;
-  const json& arguments;
-  std::string_view key;
-  std::vector<std::string>& notes;
-
-  template <class T>
-  void operator()(T* value) const {
-    ReadIfGiven(arguments, key, *value);
+// The texture keeps its id, so that a snapshot can bring it back.
+void ReplaceTexture(world::World& world, util::UUID& id, const world::Texture& constant, std::string_view key,
+                    std::vector<std::string>& notes) {
+  auto* texture = world::FindComponent<world::Texture>(world, id);
+  if (!texture) {
+    id = world::CreateTextureEntity(world, constant).Get<util::UUID>();
+    return;
   }
-
-  // The texture keeps its id, so that a snapshot can bring it back.
-  void operator()(TextureSlot slot) const {
-    world::Texture constant = slot.is_color ? world::Texture(world::ConstantTexture{}) : world::FloatConstantTexture{};
-    if (auto* color = std::get_if<world::ConstantTexture>(&constant.data)) (*this)(&color->rgb);
-    if (auto* number = std::get_if<world::FloatConstantTexture>(&constant.data)) (*this)(&number->value);
-
-    auto* texture = world::FindComponent<world::Texture>(world, *slot.id);
-    if (!texture) {
-      *slot.id = world::CreateTextureEntity(world, constant).Get<util::UUID>();
-      return;
-    }
-    if (texture->type != constant.type) {
-      notes.push_back(fmt::format("{} replaced the texture {}.", key, ToText(TextureToJson(world, *slot.id))));
-    }
-    *texture = constant;
-    world.GetByUUID(*slot.id)->MarkDirty();
+  if (texture->type != constant.type) {
+    notes.push_back(fmt::format("{} replaced the texture {}.", key, ToText(TextureToJson(world, id))));
   }
-};
+  *texture = constant;
+  world.GetByUUID(id)->MarkDirty();
+}
+
+void ReadSetting(world::World& world, const json& arguments, std::string_view key, Material& material,
+                 std::vector<std::string>& notes) {
+  ForEachSetting(material, [&]<class T>(const auto& field, T& value) {
+    if (field.name != key) return;
+    if constexpr (std::is_same_v<T, util::UUID>) {
+      const auto replace = [&]<class Constant>(Constant constant) {
+        constexpr bool kIsColor = std::is_same_v<Constant, cgmath::RgbColor<float>>;
+        using Texture = std::conditional_t<kIsColor, world::ConstantTexture, world::FloatConstantTexture>;
+        ReadIfGiven(arguments, key, constant);
+        ReplaceTexture(world, value, Texture{constant}, key, notes);
+      };
+      std::visit(replace, field.constant);
+    } else {
+      ReadIfGiven(arguments, key, value);
+    }
+  });
+}
 
 ToolOutcome Change(world::World& world, world::Entity entity, const json& arguments) {
   const MaterialType type = arguments.value("type", entity.Get<Material>().type);
@@ -186,14 +191,12 @@ ToolOutcome Change(world::World& world, world::Entity entity, const json& argume
   if (type != material.type) material.ChangeType(type, world);
   ApplyPreset(world, arguments, material.data);
   for (const MaterialSetting& setting : GetMaterialSettings()) {
-    if (!arguments.contains(setting.key)) continue;
-    std::visit(ValueReader{world, arguments, setting.key, notes}, setting.locate(material));
+    if (arguments.contains(setting.key)) ReadSetting(world, arguments, setting.key, material, notes);
   }
   if (auto* water = std::get_if<world::WaterMaterial>(&material.data)) *water = world::Clamped(*water);
   ApplyTexturePlacement(world, arguments, material);
   ReadIfGiven(arguments, "emission_mode", material.emission.mode);
-  ReadIfGiven(arguments, "normal_map", material.normal_map.enabled);
-  ReadIfGiven(arguments, "normal_strength", material.normal_map.strength);
+  ReadFields(arguments, material.normal_map);
   ReadIfGiven(arguments, "normal_format", material.normal_map.type);
 
   entity.Get<Material>() = material;
@@ -238,6 +241,7 @@ ToolOutcome SetMaterial(world::World& world, const json& arguments) {
 }
 
 json MakeSetMaterialSchema() {
+  using enum world::EmissionMode;
   const auto two_or_three = [](const json& item) -> json {
     return {{"type", "array"}, {"items", item}, {"minItems", 2}, {"maxItems", 3}};
   };
@@ -248,8 +252,7 @@ json MakeSetMaterialSchema() {
   json properties = {
       DescribeMaterialArgument(),
       {"type",
-       MakeEnumSchema(
-           {"PBR", "Glass", "Metal", "Water"},
+       MakeEnumSchema<MaterialType>(
            "Switches the material type, like the editor: color, opacity and emission are kept, the settings of the "
            "type start from their defaults. PBR (Standard in the editor) covers most materials, finish sets its look; "
            "Glass for windows and bottles, Metal for physically based metals, Water for pools and ponds.")},
@@ -272,11 +275,11 @@ json MakeSetMaterialSchema() {
       {"texture_offset", offset},
       {"triplanar_blend",
        MakeNumberSchema({0, 1}, "How softly TriPlanar mapping blends between the sides: 0 is sharp.")},
-      {"normal_map",
-       MakeBooleanSchema("Whether the normal map image of the material is used, for its surface relief.")},
-      {"normal_strength", MakeNumberSchema(world::kNormalStrengthRange, "Strength of the relief of the normal map.")},
-      {"normal_format", MakeEnumSchema({"OpenGL", "DirectX"},
-                                       "The convention of the normal map image: wrong makes dents look like bumps.")},
+      DescribeField(&world::NormalMap::enabled,
+                    "Whether the normal map image of the material is used, for its surface relief."),
+      DescribeField(&world::NormalMap::strength, "Strength of the relief of the normal map."),
+      {"normal_format", MakeEnumSchema<world::NormalMapType>(
+                            "The convention of the normal map image: wrong makes dents look like bumps.")},
       {"replace_textures", MakeBooleanSchema("Allows replacing a setting that holds a texture, e.g. an image, by a "
                                              "plain value. restore brings the texture back.")},
       {"restore",
@@ -291,7 +294,7 @@ json MakeSetMaterialSchema() {
       {"water_preset",
        MakeEnumSchema(kWaterPresets.names,
                       "Sets all settings of a Water material to a preset, before the other settings of the call.")},
-      {"emission_mode", MakeEnumSchema({"Temperature", "Color", "Texture"},
+      {"emission_mode", MakeEnumSchema({kTemperature, kColor, kTexture},
                                        "Whether the light color comes from emission_temperature, emission_color or the "
                                        "material's color texture (Texture, for TV screens and illuminated signs).")},
   };

@@ -74,6 +74,7 @@ json GetPostProcessing(const world::World& world) {
 }
 
 Tool MakeSetPostProcessingTool() {
+  using enum world::ToneMappingOperator;
   const json properties = {
       {"reset_to_defaults",
        MakeBooleanSchema("Resets all post processing settings to their defaults first, like the Reset to Defaults "
@@ -87,7 +88,7 @@ Tool MakeSetPostProcessingTool() {
                     "EV stops on top of the automatic exposure, used when auto_exposure is on."),
       {"tone_mapping",
        MakeEnumSchema(
-           {"PbrNeutral", "ACES", "Filmic"},
+           {kPbrNeutral, kACES, kFilmic},
            "How the light of the render becomes colors on screen. PbrNeutral keeps the colors of the materials, ACES "
            "gives more contrast and warm, film-like highlights, Filmic a soft, low-contrast look.")},
       DescribeField(&ToneMappingData::white_balance_temperature,

@@ -48,10 +48,11 @@ json GetRenderSettings(const world::World& world) {
 }
 
 Tool MakeSetRenderSettingsTool() {
+  using enum RenderMethod;
   const json properties = {
       {"method",
-       MakeEnumSchema({"GlobalIllumination", "AmbientOcclusion", "Albedo", "GeometricNormals", "ShadingNormals",
-                       "TextureCoordinates", "WorldCoordinates"},
+       MakeEnumSchema({kGlobalIllumination, kAmbientOcclusion, kAlbedo, kGeometricNormals, kShadingNormals,
+                       kTextureCoordinates, kWorldCoordinates},
                       "GlobalIllumination is the path tracer that renders the image, a low samples count gives a quick "
                       "preview. AmbientOcclusion is a clay-like render. Albedo shows the colors of the materials "
                       "without light, the normals and coordinates are info passes to check the model.")},

@@ -234,9 +234,9 @@ Tool MakeSetScatterTool() {
       DescribeField(
           &Scatter::offset,
           "Moves the instances up (or down, negative) in meters, e.g. -0.02 to sink grass into the ground a little."),
-      {"mode", MakeEnumSchema({"Projection", "Wrap"},
-                              "Projection places instances from above, like rain: walls and the ground under an "
-                              "overhang get none. Wrap covers every face on its front, for walls and rocks.")},
+      {"mode", MakeEnumSchema<world::ScatterMode>(
+                   "Projection places instances from above, like rain: walls and the ground under an "
+                   "overhang get none. Wrap covers every face on its front, for walls and rocks.")},
       DescribeField(&Scatter::swap_y_and_z, "Makes the y-axis of the objects their up axis, for plants on a wall."),
       DescribeField(&Scatter::enabled, "Whether the scatter is rendered."),
   };

@@ -181,6 +181,7 @@ json GetCamera(const world::World& world) {
 }
 
 Tool MakeSetCameraTool() {
+  using enum world::ProjectionType;
   const json properties = {
       {"position", MakeNumberArraySchema("Where the camera is, in meters in model space (Z is up).")},
       {"target",
@@ -215,7 +216,7 @@ Tool MakeSetCameraTool() {
                     "Distance in meters from the camera where the render begins, what is closer is left out: to look "
                     "through a wall into a room, or past something in front of the camera."),
       {"projection",
-       MakeEnumSchema({"Perspective", "Orthographic", "Panoramic"},
+       MakeEnumSchema({kPerspective, kOrthographic, kPanoramic},
                       "Only in the standalone app, in SketchUp the projection follows SketchUp's camera.")},
   };
   return {

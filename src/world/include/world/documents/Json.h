@@ -248,6 +248,61 @@ constexpr auto JsonFields(const Emission&) {
   };
 }
 
+constexpr auto JsonFields(const GlassMaterial&) {
+  using util::JsonField;
+  return std::tuple{
+      JsonField{"ior", &GlassMaterial::ior},
+      JsonField{"roughness_id", &GlassMaterial::roughness_id},
+      JsonField{"thin", &GlassMaterial::thin},
+      JsonField{"transparent_shadows", &GlassMaterial::transparent_shadows},
+  };
+}
+
+constexpr auto JsonFields(const MetalMaterial&) {
+  using util::JsonField;
+  return std::tuple{
+      JsonField{"metallic_ior", &MetalMaterial::metallic_ior},
+      JsonField{"absorption_coefficient", &MetalMaterial::absorption_coefficient},
+      JsonField{"tint", &MetalMaterial::tint},
+      JsonField{"roughness_id", &MetalMaterial::roughness_id},
+      JsonField{"anisotropy_id", &MetalMaterial::anisotropy_id},
+      JsonField{"aniso_rotation_degrees", &MetalMaterial::aniso_rotation_degrees},
+  };
+}
+
+constexpr auto JsonFields(const PBRMaterial&) {
+  using util::JsonField;
+  return std::tuple{
+      JsonField{"metallic_id", &PBRMaterial::metallic_id},
+      JsonField{"roughness_id", &PBRMaterial::roughness_id},
+      JsonField{"specular_tint_id", &PBRMaterial::specular_tint_id},
+      JsonField{"specular_ior", &PBRMaterial::specular_ior},
+      JsonField{"anisotropic_id", &PBRMaterial::anisotropic_id},
+      JsonField{"aniso_rotation_degrees", &PBRMaterial::aniso_rotation_degrees},
+      JsonField{"sheen_id", &PBRMaterial::sheen_id},
+      JsonField{"sheen_tint_id", &PBRMaterial::sheen_tint_id},
+      JsonField{"sheen_roughness_id", &PBRMaterial::sheen_roughness_id},
+      JsonField{"clearcoat_id", &PBRMaterial::clearcoat_id},
+      JsonField{"clearcoat_roughness_id", &PBRMaterial::clearcoat_roughness_id},
+      JsonField{"transmission_id", &PBRMaterial::transmission_id},
+  };
+}
+
+constexpr auto JsonFields(const WaterMaterial&) {
+  using util::JsonField;
+  return std::tuple{
+      JsonField{"tint", &WaterMaterial::tint},
+      JsonField{"clarity_m", &WaterMaterial::clarity_m},
+      JsonField{"turbidity", &WaterMaterial::turbidity},
+      JsonField{"wave_size_m", &WaterMaterial::wave_size_m},
+      JsonField{"wave_strength", &WaterMaterial::wave_strength},
+      JsonField{"wave_detail", &WaterMaterial::wave_detail},
+      JsonField{"wave_direction_deg", &WaterMaterial::wave_direction_deg},
+      JsonField{"surface_roughness", &WaterMaterial::surface_roughness},
+      JsonField{"reflection", &WaterMaterial::reflection},
+  };
+}
+
 constexpr auto JsonFields(const Material&) {
   using util::JsonField;
   return std::tuple{
@@ -360,14 +415,6 @@ void from_json(const nlohmann::json& json, FloatImageTexture& texture);
 
 void to_json(nlohmann::json& json, const MaterialData& material);
 void from_json(const nlohmann::json& json, MaterialData& material);
-void to_json(nlohmann::json& json, const GlassMaterial& glass);
-void from_json(const nlohmann::json& json, GlassMaterial& glass);
-void to_json(nlohmann::json& json, const MetalMaterial& metal);
-void from_json(const nlohmann::json& json, MetalMaterial& metal);
-void to_json(nlohmann::json& json, const PBRMaterial& pbr);
-void from_json(const nlohmann::json& json, PBRMaterial& pbr);
-void to_json(nlohmann::json& json, const WaterMaterial& water);
-void from_json(const nlohmann::json& json, WaterMaterial& water);
 void from_json(const nlohmann::json& json, Emission& emission);
 
 void to_json(nlohmann::json& json, const ScatterInput& input);

@@ -2,37 +2,8 @@
 
 #include "documents/json/KindJson.h"
 #include "world/documents/Json.h"
-#include "world/materials/MaterialFields.h"
 
 namespace world {
-
-namespace {
-
-// The members of a kind are those of its field table.
-template <class M>
-nlohmann::json WriteMaterial(const M& material) {
-  const M defaults;
-  nlohmann::json json;
-  for (const auto& field : GetMaterialFields(material)) {
-    json[std::string(field.name)] =
-        std::visit([&](const auto& value) { return util::WriteJson(material.*value.member, defaults.*value.member); },
-                   field.value);
-  }
-  return json;
-}
-
-template <class M>
-void ReadMaterial(const nlohmann::json& json, M& material) {
-  material = {};
-  if (!json.is_object()) return;
-  for (const auto& field : GetMaterialFields(material)) {
-    const auto found = json.find(field.name);
-    if (found == json.end()) continue;
-    std::visit([&](const auto& value) { util::ReadJson(*found, material.*value.member); }, field.value);
-  }
-}
-
-}  // namespace
 
 void to_json(nlohmann::json& json, const MaterialData& material) {
   const auto data = std::visit([](const auto& kind) { return nlohmann::json(kind); }, material);
@@ -46,18 +17,6 @@ void from_json(const nlohmann::json& json, MaterialData& material) {
   const auto type = json.at("type").get<MaterialType>();
   ReadKind(json.at("data"), static_cast<std::size_t>(type), material);
 }
-
-void to_json(nlohmann::json& json, const GlassMaterial& glass) { json = WriteMaterial(glass); }
-void from_json(const nlohmann::json& json, GlassMaterial& glass) { ReadMaterial(json, glass); }
-
-void to_json(nlohmann::json& json, const MetalMaterial& metal) { json = WriteMaterial(metal); }
-void from_json(const nlohmann::json& json, MetalMaterial& metal) { ReadMaterial(json, metal); }
-
-void to_json(nlohmann::json& json, const PBRMaterial& pbr) { json = WriteMaterial(pbr); }
-void from_json(const nlohmann::json& json, PBRMaterial& pbr) { ReadMaterial(json, pbr); }
-
-void to_json(nlohmann::json& json, const WaterMaterial& water) { json = WriteMaterial(water); }
-void from_json(const nlohmann::json& json, WaterMaterial& water) { ReadMaterial(json, water); }
 
 void from_json(const nlohmann::json& json, Emission& emission) {
   util::ReadLenient(json, emission);
