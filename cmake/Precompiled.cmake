@@ -15,7 +15,7 @@ foreach(kind ${kinds})
   add_library(precompiled_${kind} STATIC ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
   target_precompile_headers(precompiled_${kind} PRIVATE ${${kind}_headers})
   target_link_libraries(precompiled_${kind} PRIVATE ${${kind}_libraries})
-  if(LUMENTIDE_SANITIZE)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
     # Clang's header names the folder that it was made in. Out of the cache, that may be one that is gone.
     set_target_properties(precompiled_${kind} PROPERTIES CXX_COMPILER_LAUNCHER "")
   endif()
