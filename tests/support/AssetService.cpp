@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <thread>
+#include <type_traits>
 
 #include "LocalServer.h"
 #include "TemporaryFolder.h"
@@ -21,8 +22,10 @@ template <class T>
 std::shared_ptr<const imaging::Image<T>> MakeImage(AssetService::Color color, float one, int width, int height) {
   const std::size_t stride = width * 3 * sizeof(T);
   auto bytes = std::make_shared<std::vector<std::uint8_t>>(stride * height);
-  for (int i = 0; i < width * height * 3; ++i)
-    reinterpret_cast<T*>(bytes->data())[i] = static_cast<T>(color[i % 3] * one);
+  for (int i = 0; i < width * height * 3; ++i) {
+    const float value = color[i % 3] * one;
+    reinterpret_cast<T*>(bytes->data())[i] = static_cast<T>(std::is_integral_v<T> ? std::min(value, one) : value);
+  }
   return std::make_shared<imaging::Image<T>>(bytes, cgmath::Size<int>{width, height}, stride,
                                              imaging::PixelFormat::Channels::kRGB);
 }
