@@ -1,4 +1,5 @@
 #include "WindowTest.h"
+#include "dialogs/FileDialogs.h"
 #include "imaging/ImageOutput.h"
 #include "nfd_control.h"
 #include "scene_editor/Sections.h"
@@ -154,7 +155,7 @@ TEST_F(SceneEditor, KeepsTheSkyUntilThereIsAnImage) {
 
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {});
   user.Click("HDRI");
-  user.Wait(60);
+  user.WaitFor([] { return gui::DrawDialog(gui::DialogType::kPickFolder).state != gui::DialogState::kBusy; });
   EXPECT_EQ(environment.Get<world::EnvironmentData>(), before);
 
   nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {damaged});

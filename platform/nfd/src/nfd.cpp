@@ -99,6 +99,7 @@ nfdresult_t NFD_Init() {
 void NFD_Quit() {
   const std::lock_guard lock(nfd::mutex);
   nfd::gtk.reset();
+  nfd::answers.clear();
 }
 
 const char* NFD_GetError() { return nfd::last_error.c_str(); }
