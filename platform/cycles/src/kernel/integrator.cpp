@@ -353,7 +353,8 @@ class Path {
   float min_alpha_ = 0;
 };
 
-// A call costs more than most functions on the way of a path, so it is compiled as one.
+// A call costs more than most functions on the way of a path, so it is compiled as one. The large ones for lights are
+// left out of it (gnu::noinline): a copy at each of their places crowds the processor's cache.
 [[gnu::flatten, gnu::noinline]] float4 TracePath(const RenderScene& scene, const Guide& guide, const Sampler& sampler,
                                                  const Ray& ray, const Hit& hit, ShadingSpace& space,
                                                  PathRecorder* recorder) {

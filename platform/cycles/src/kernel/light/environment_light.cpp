@@ -111,7 +111,7 @@ EnvironmentLight::Shares EnvironmentLight::ShareOut(const Receiver& receiver) co
 
 float EnvironmentLight::Importance(const Receiver& receiver) const { return ShareOut(receiver).Sum(); }
 
-float EnvironmentLight::Sample(const Receiver& receiver, float2 u, float3& direction) const {
+[[gnu::noinline]] float EnvironmentLight::Sample(const Receiver& receiver, float2 u, float3& direction) const {
   const Shares shares = ShareOut(receiver);
   float pick = u.x * shares.Sum();
   if (pick < shares.sun) {
@@ -126,7 +126,7 @@ float EnvironmentLight::Sample(const Receiver& receiver, float2 u, float3& direc
   return Pdf(receiver, direction);
 }
 
-float EnvironmentLight::Pdf(const Receiver& receiver, float3 direction) const {
+[[gnu::noinline]] float EnvironmentLight::Pdf(const Receiver& receiver, float3 direction) const {
   const Shares shares = ShareOut(receiver);
   float pdf = 0;
   if (shares.map > 0) pdf += shares.map * map_->Pdf(transform_direction(to_map_, direction));

@@ -173,7 +173,7 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
   return emitter;
 }
 
-bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
+[[gnu::noinline]] bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
   if (lamp.type == LightType::kDistant) {
     point = {lamp.frame.ToWorld(SquareToCone(u, lamp.one_minus_cos)), kFarAway, 0};
     if (lamp.one_minus_cos > 0) point.pdf = ConePdf(lamp.one_minus_cos);
@@ -204,7 +204,7 @@ bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
   return point.distance > 0 && point.pdf > 0;
 }
 
-bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& point) {
+[[gnu::noinline]] bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& point) {
   point.direction = direction;
   switch (lamp.type) {
     case LightType::kBackground:
@@ -235,7 +235,7 @@ bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& p
   return false;
 }
 
-float3 LampRadiance(const Lamp& lamp, float3 from, const LampPoint& point, ClosureList& scratch) {
+[[gnu::noinline]] float3 LampRadiance(const Lamp& lamp, float3 from, const LampPoint& point, ClosureList& scratch) {
   float3 light = lamp.radiance;
   const float cosine = -dot(lamp.frame.z, point.direction);
   if (lamp.type == LightType::kSpot) {
