@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iterator>
 #include <nlohmann/json.hpp>
+#include <utility>
 
 #include "AssetService.h"
 #include "TemporaryFolder.h"
@@ -44,7 +45,14 @@ class Program : public testing::Test {
     const std::string command = "cd '" + home + "' && env -u DISPLAY -u WAYLAND_DISPLAY HOME='" + home + "' " + before +
                                 " '" PROGRAM "' " + arguments + " >output.txt 2>errors.txt </dev/null";
     const int status = std::system(command.c_str());
-    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, Read("output.txt"), Read("errors.txt")};
+    std::string errors = Read("errors.txt");
+#ifdef __SANITIZE_THREAD__
+    // There TBB tells that it may use one thread only.
+    if (const auto warning = errors.find("TBB Warning"); warning != std::string::npos) {
+      errors.erase(warning, errors.find("\n\n", warning) + 2 - warning);
+    }
+#endif
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, Read("output.txt"), std::move(errors)};
   }
 
   // The pixel in the middle.
