@@ -60,6 +60,7 @@ class OfficeTest < Host::Test
     evening = look
     assert_operator evening.flatten.max, :>, 100
     assert_looks_like(evening, "made unique") { @lamps.last.make_unique }
+    assert_looks_like(evening, "its bulb, too") { @lamps.last.definition.entities.first.make_unique }
     assert_looks_like(evening, "undone") { model.materials.remove(@rug.material) && Sketchup.undo }
     assert_looks_like(evening, "shown again") { [false, true].each { |on| (@evening.visible = on) && Host.save } }
 

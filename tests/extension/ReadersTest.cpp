@@ -123,8 +123,12 @@ TEST_F(Readers, ADefinitionListsInstancesBeforeGroupsAndWithoutPersistentIds) {
   EXPECT_EQ(legs.parent_definition_id, definition.id);
   EXPECT_EQ(ConvertGroup({group_}, {}).persistent_id, 1010);
 
-  light->properties["name"] = "Lumentide-spot-light ";
-  EXPECT_FALSE(ConvertDefinition({chair_}, {}).instances[0].light);
+  for (const auto& [name, is_light] : {std::pair("Lumentide-spot-light#12", true),
+                                       {"Lumentide-spot-light ", false},
+                                       {"Lumentide-spot-light#", false}}) {
+    light->properties["name"] = name;
+    EXPECT_EQ(ConvertDefinition({chair_}, {}).instances[0].light.has_value(), is_light) << name;
+  }
 }
 
 TEST_F(Readers, AMaterialComesWithItsPixels) {

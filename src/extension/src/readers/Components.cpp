@@ -45,10 +45,9 @@ std::vector<SUGroupRef> GetGroups(SUEntitiesRef entities) {
 
 std::optional<world::SketchUpInstanceLight> GetLightInfo(SUComponentInstanceRef instance) {
   const std::string name = GetComponentDefinitionName(Get(SUComponentInstanceGetDefinition, instance));
-  for (const auto& [light_name, type] : su::kLightDefinitions) {
-    if (name == light_name) return {{type, GetPersistentId(SUComponentInstanceToEntity(instance))}};
-  }
-  return std::nullopt;
+  const auto type = su::FindLightType(name);
+  if (!type) return std::nullopt;
+  return {{*type, GetPersistentId(SUComponentInstanceToEntity(instance))}};
 }
 
 world::SketchUpInstanceOrGroup ConvertInstance(SUComponentInstanceRef instance,

@@ -42,13 +42,6 @@ std::string FindSceneDocument(const openskp::SkpModel& model) {
   return document == dictionary->second.end() ? "" : document->second.text;
 }
 
-std::optional<world::LightType> FindLightType(const std::string& definition_name) {
-  for (const auto& [name, type] : su::kLightDefinitions) {
-    if (name == definition_name) return type;
-  }
-  return std::nullopt;
-}
-
 cgmath::Affine3d ToAffine(const openskp::Transform& stored) {
   const openskp::Transform t = openskp::apply_divisor(stored);
   const auto at = [&](int i) { return static_cast<float>(t[i]); };
@@ -170,7 +163,7 @@ std::optional<world::SketchUpInstanceOrGroup> OpenSkpModelLoader::ConvertInstanc
     result.material_id = ToHostId<world::SketchUpMaterialId>(*material->id);
     if (result.material_id) result.texture_scale = GetTextureScale(*material);
   }
-  if (const auto type = FindLightType(definition->second.name))
+  if (const auto type = su::FindLightType(definition->second.name))
     result.light = {*type, instance.persistent_id.value_or(id->Value())};
   return result;
 }
