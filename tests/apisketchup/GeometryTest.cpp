@@ -102,6 +102,13 @@ TEST_F(Geometry, CopiesAtTheTopOfALargeModelLeaveRoomForLightsAndMaterials) {
   Apply(AddMaterialMessage{Paint(7)}, AddComponentInstanceMessage{Lamp(31, 1)});
   EXPECT_THAT(All<world::Light>(), SizeIs(2));
   EXPECT_THAT(All<world::Material>(), SizeIs(1));
+
+  // One that was left out comes at its next edit, once there is room.
+  for (int id = 100; id < 200; ++id) system.Send(RemoveEntityMessage{0, id});
+  Apply();
+  const auto left = All<world::Object>().size();
+  Apply(UpdateComponentInstanceMessage{Instance(599'999, 1)});
+  EXPECT_EQ(All<world::Object>().size(), left + 1);
 }
 
 TEST_F(Geometry, UnknownIdsAreWarningsAndUndoMayComeInAnyOrder) {

@@ -139,8 +139,8 @@ TEST_F(Materials, OnlyNewPixelsReachTheUsersMaterialUntilItIsReloaded) {
 TEST_F(Materials, WhatArrivesInTheirFirstFrameBelongsToMakingThem) {
   world::SketchUpMaterial named = Paint(7, {1, 0, 0});
   named.name = "Brick";
-  Apply(AddMaterialMessage{Paint(7, {1, 1, 1})}, UpdateMaterialMessage{named}, AddMaterialMessage{Paint(8)},
-        UpdateMaterialMessage{Textured(8, 20)});
+  Apply(AddMaterialMessage{Paint(7, {1, 1, 1})}, SelectLightsMessage{}, UpdateMaterialMessage{named},
+        AddMaterialMessage{Paint(8)}, UpdateMaterialMessage{Textured(8, 20)});
   const auto materials = All<world::Material>();
   const auto get_color = [&] {
     return GetTexture<world::ConstantTexture>(*this, materials.at(0).Get<world::Material>().color_id).rgb;

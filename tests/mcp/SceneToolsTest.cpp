@@ -9,6 +9,7 @@
 #include "world/scene/Light.h"
 #include "world/scene/LightSelection.h"
 #include "world/sketchup/SketchUpIds.h"
+#include "world/sketchup/SketchUpLights.h"
 #include "world/sketchup/SketchUpRequests.h"
 #include "world/sketchup/SketchUpSelection.h"
 #include "world/sketchup/SketchUpShadows.h"
@@ -269,6 +270,17 @@ TEST_F(LightTools, PlaceAimAndRemove) {
   EXPECT_TRUE(world_.ctx().contains<world::LightDeleted>());
   ExpectRefusals("get_light",
                  {{R"({"light": "Sun"})", "There's no light with the id or name 'Sun', get_scene lists them."}});
+}
+
+TEST_F(LightTools, SwitchOffHiddenCopiesForGood) {
+  AddSketchUpLight("Lamp", 1);
+  const world::Entity hidden = AddSketchUpLight("Lamp", 1);
+  hidden.Get<world::Light>().enabled = false;
+  hidden.Emplace<world::HiddenByHost>();
+  Ask("set_light", R"({"light": "Lamp", "intensity": 3})");
+  EXPECT_TRUE(hidden.Has<world::HiddenByHost>());
+  Ask("set_light", R"({"light": "Lamp", "enabled": false})");
+  EXPECT_FALSE(hidden.Has<world::HiddenByHost>());
 }
 
 TEST_F(LightTools, TakeOnlyTheSettingsOfTheKind) {

@@ -130,7 +130,7 @@ struct ModelMirror::Handlers {
   void operator()(const SetActiveSceneMessage& m) { scenes.SetActiveScene(m.id); }
 
   void operator()(const SelectLightsMessage& m) {
-    mirror.CatchUp();
+    geometry.Rebuild();  // materials are still being made until the frame ends
     geometry.SelectLights(m.ids);
   }
   void operator()(const ClearLightSelectionMessage&) { world::SetLightSelection(world, {}); }

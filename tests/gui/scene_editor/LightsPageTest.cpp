@@ -7,6 +7,7 @@
 #include "world/scene/IesLightPreview.h"
 #include "world/scene/LightSelection.h"
 #include "world/sketchup/SketchUpIds.h"
+#include "world/sketchup/SketchUpLights.h"
 
 namespace {
 
@@ -127,7 +128,9 @@ TEST_F(LightsPage, RepeatsAChangeOnTheOtherSelectedLights) {
   large.Get<Light>().mode = LightMode::kColor;
   ExpectSlider({"Temperature", 1}, "2700", large.Get<Light>().temperature, 2700);
   EXPECT_EQ(large.Get<Light>().mode, LightMode::kTemperature);
+  large.Emplace<HiddenByHost>();
   ExpectClick("On", large.Get<Light>().enabled, false);
+  EXPECT_FALSE(large.Has<HiddenByHost>()) << "it would come back on";
 }
 
 TEST_F(LightsPage, GivesSpotLightsTheirProfiles) {

@@ -109,6 +109,8 @@ void SketchUpGeometryManager::AddComponentInstance(const Instance& instance) {
     spdlog::debug("Added top-level component instance: id={} name={} definition_id={} entity_id={} group?={}",
                   instance.id.Value(), instance.name, instance.definition_id, entity->Get<util::UUID>(),
                   instance.id.IsGroup());
+  } else {
+    left_out_instances_.insert(instance.id);
   }
 }
 
@@ -119,6 +121,8 @@ void SketchUpGeometryManager::UpdateComponentInstance(const Instance& instance) 
     if (siblings && siblings->Replace(instance)) changed_definitions_.insert(*instance.parent_definition_id);
   } else if (const auto known = top_level_instances_.find(instance.id); known != top_level_instances_.end()) {
     UpdateTopLevelInstance(known->second, instance);
+  } else if (left_out_instances_.erase(instance.id) > 0) {
+    AddComponentInstance(instance);
   } else {
     spdlog::warn("Can't update the unknown top-level instance {}.", instance.id.Value());
   }
@@ -175,7 +179,7 @@ ChildRecords* SketchUpGeometryManager::EditParentOf(const Instance& instance) {
 bool SketchUpGeometryManager::TryDeleteInstance(DefinitionId parent_id, world::SketchUpInstanceOrGroupId id) {
   if (parent_id == kModelDefinitionId) {
     const auto known = top_level_instances_.extract(id);
-    if (!known) return false;
+    if (!known) return left_out_instances_.erase(id) > 0;
     DeleteInstanceEntity(known.mapped());
     spdlog::debug("Deleted top-level SketchUp component instance with id {}.", id.Value());
     return true;
@@ -313,6 +317,7 @@ void SketchUpGeometryManager::SelectLights(const std::vector<world::SketchUpComp
 void SketchUpGeometryManager::Clear() {
   for (const auto id : world_.view<Instance>()) DeleteInstanceEntity(world_.GetEntity(id));
   top_level_instances_.clear();
+  left_out_instances_.clear();
   while (!tables_.definitions.empty()) DeleteComponentDefinition(tables_.definitions.begin()->first);
   tables_.hidden_layers.clear();
   lights_.Clear();

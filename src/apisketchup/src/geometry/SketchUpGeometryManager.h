@@ -76,6 +76,7 @@ class SketchUpGeometryManager {
   InstanceLights lights_;
   ObjectTreeBuilder trees_;
   std::unordered_map<world::SketchUpInstanceOrGroupId, world::Entity> top_level_instances_;  // without Skatter's copies
+  std::unordered_set<world::SketchUpInstanceOrGroupId> left_out_instances_;  // those for which there was no room
   bool has_reported_size_ = false;
 
   // Since the last `Rebuild`.

@@ -113,7 +113,7 @@ MeshLights::MeshLights(const SceneData& scene, const Surfaces& surfaces, const M
 
 MeshLights::Source MeshLights::SourceOf(const SceneData& scene, const InstanceData& instance) {
   const MeshData& mesh = scene.meshes[instance.mesh];
-  Source source{mesh.positions, mesh.triangles, mesh.shader, {}, {}, {}};
+  Source source{mesh.positions, mesh.triangles, mesh.shader, {}, {}, {}, {}};
   const auto add = [&](uint32_t shader) {
     const std::shared_ptr<const ShaderProgram> program = Emits(scene, shader) ? scene.shaders[shader] : nullptr;
     source.emission.push_back(program ? luminance(program->constant_emission) : 0);
@@ -121,6 +121,7 @@ MeshLights::Source MeshLights::SourceOf(const SceneData& scene, const InstanceDa
     if (!program || program->is_constant_emission) return;
     source.programs.push_back(program);
     source.uv = mesh.uv;
+    source.uv_scale = {instance.uv_scale.x, instance.uv_scale.y};
   };
   for (const uint32_t shader : mesh.shaders) add(shader != 0 ? shader : instance.shader);
   add(instance.shader);

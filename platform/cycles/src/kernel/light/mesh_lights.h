@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <vector>
@@ -60,6 +61,7 @@ class MeshLights {
     // Otherwise the program itself, and what else tells where it shines.
     std::vector<std::shared_ptr<const ShaderProgram>> programs;
     SharedArray<float2> uv;
+    std::array<float, 2> uv_scale{};  // of the instance
 
     friend auto operator<=>(const Source&, const Source&) = default;
   };

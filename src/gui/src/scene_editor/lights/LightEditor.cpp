@@ -16,6 +16,7 @@
 #include "world/scene/IesLightPreview.h"
 #include "world/scene/LightSelection.h"
 #include "world/sketchup/SketchUpIds.h"
+#include "world/sketchup/SketchUpLights.h"
 
 namespace gui {
 namespace {
@@ -50,7 +51,12 @@ void DrawNameAndType(LightPage& page, const LightTypeLook& type, bool mixed) {
 void DrawColor(LightPage& page, Light& light) {
   SceneEditorLayout& layout = page.layout;
   const SceneEditorLayout::Section section(layout);
-  if (layout.AddBool({"On", &light.enabled, "Enable or disable this light."})) page.edit.Share(light, &Light::enabled);
+  if (layout.AddBool({"On", &light.enabled, "Enable or disable this light."})) {
+    page.edit.Share(light, &Light::enabled);
+    if (!light.enabled) {
+      for (const world::Entity target : page.targets) target.Remove<world::HiddenByHost>();
+    }
+  }
   if (!light.enabled) return;
 
   const bool mode = layout.AddRadioGroup({"Mode", kModes, &light.mode});

@@ -13,6 +13,7 @@
 #include "world/World.h"
 #include "world/scene/LightFields.h"
 #include "world/scene/LightSelection.h"
+#include "world/sketchup/SketchUpLights.h"
 
 namespace mcp {
 namespace {
@@ -180,6 +181,7 @@ void LightSettings::ApplyToCopies(world::World& world, world::ConstEntity light)
   for (const util::UUID id : world::GetLinkedLightIds(world, light.Get<util::UUID>())) {
     const world::Entity copy = *world.GetByUUID(id);
     Apply(copy.Get<Light>());
+    if (arguments_.contains("enabled") && !copy.Get<Light>().enabled) copy.Remove<world::HiddenByHost>();
     copy.MarkDirty();
   }
 }
