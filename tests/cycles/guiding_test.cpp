@@ -97,6 +97,28 @@ TEST(Guiding, FindsTheSkyThroughASmallOpening) {
   EXPECT_LT(variance, by_chance / 8);
 }
 
+TEST(Guiding, WhatAPolishedFloorReflectsIsNoDiffuseBounce) {
+  // A lamp lights part of a wall. Without diffuse bounces a floor shows that only in its gloss, whatever lies beneath.
+  const auto render = [](float albedo) {
+    TestScene test(32, 32);
+    test.scene().integrator->set("max_diffuse_bounce", 0);
+    test.AddQuad({-3, -3, 0}, {3, -3, 0}, {3, 3, 0}, {-3, 3, 0}, test.AddShader([&](ccl::ShaderGraph& graph) {
+      auto* polished = graph.create_node<ccl::PrincipledBsdfNode>();
+      polished->set("base_color", ccl::make_float3(albedo));
+      polished->set("roughness", 0.3f);
+      return polished->output("BSDF");
+    }));
+    test.AddQuad({-3, 3, 0}, {3, 3, 0}, {3, 3, 3}, {-3, 3, 3}, test.scene().default_surface);
+    test.AddLight(ccl::LIGHT_SPOT, ccl::transform_from_columns({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 1.5f}),
+                  ccl::make_float3(1000))
+        ->set("spot_angle", 0.3f);
+    test.LookAt({0, -2.5f, 1.5f}, {0, 0, 0}, 30);
+    return test.Render(256).Mean().x;
+  };
+  const float expected = render(0);
+  EXPECT_NEAR(render(0.3f), expected, 0.05f * expected);
+}
+
 TEST(Guiding, ARenderDependsNeitherOnThreadsNorOnWhatCameBefore) {
   const auto render = [](int threads, bool after_another) {
     TestScene test(48, 48, threads);

@@ -275,7 +275,9 @@ class Path {
       const BsdfValue bsdf = EvaluateBsdf(closures, surface.point, sample.outgoing);
       if (!(bsdf.pdf > 0)) return false;
       sample.pdf = bsdf.pdf;
-      sample.ray = kRayDiffuse | kRayReflection;
+      // The bounce counts as it would have if the BSDF had chosen this direction.
+      const bool is_glossy = random[kSampleBsdfLobe].x * bsdf.pdf < bsdf.glossy_pdf;
+      sample.ray = (is_glossy ? kRayGlossy : kRayDiffuse) | kRayReflection;
       pdf_ = strategy_.scatter_rate * mix(bsdf.pdf, guided_pdf, share);
       throughput_ *= bsdf.value / pdf_;
     } else {

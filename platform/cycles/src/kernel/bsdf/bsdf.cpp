@@ -103,6 +103,10 @@ BsdfValue Evaluate(const Closure& closure, const ShadingPoint& point, float3 out
   return {};
 }
 
+bool IsGlossy(ClosureType type) {
+  return type == ClosureType::kReflection || type == ClosureType::kRefraction || type == ClosureType::kGlass;
+}
+
 bool GoesThrough(ClosureType type) { return type == ClosureType::kTranslucent || type == ClosureType::kRefraction; }
 
 bool IsAboveSurface(const ShadingPoint& point, float3 direction) {
@@ -129,8 +133,9 @@ BsdfValue EvaluateBsdf(const ClosureList& list, const ShadingPoint& point, float
     const BsdfValue one = Evaluate(closure, point, outgoing);
     sum.value += one.value;
     sum.pdf += one.pdf * closure.sample_weight;
+    if (IsGlossy(closure.type)) sum.glossy_pdf += one.pdf * closure.sample_weight;
   }
-  if (sum.pdf > 0) sum.pdf /= total;
+  if (sum.pdf > 0) sum.pdf /= total, sum.glossy_pdf /= total;
   return sum;
 }
 

@@ -7,8 +7,9 @@
 namespace ccl {
 
 struct BsdfValue {
-  float3 value{};  // radiance towards the viewer for unit radiance from there, times the cosine
-  float pdf = 0;   // with which SampleBsdf finds the direction, per solid angle
+  float3 value{};        // radiance towards the viewer for unit radiance from there, times the cosine
+  float pdf = 0;         // with which SampleBsdf finds the direction, per solid angle
+  float glossy_pdf = 0;  // the part of it that makes a glossy bounce
 };
 
 // Mirrors and clear glass have no value in any direction: only sampling finds theirs.
