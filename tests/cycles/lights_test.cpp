@@ -147,6 +147,45 @@ TEST(Lights, AShiningPanelDoesNotShadeWhatIsJustBehindIt) {
   EXPECT_NEAR(MeasureIrradiance(test, place), expected, 0.02f * expected);
 }
 
+// A quad of the default surface that also shines, on its front or on both sides.
+void AddShiningQuad(TestScene& test, float3 middle, float3 x, float3 y, float strength, bool is_two_sided) {
+  ccl::Shader* glow = test.AddShader([&](ccl::ShaderGraph& graph) {
+    auto* surface = graph.create_node<ccl::PrincipledBsdfNode>();
+    auto* sides = graph.create_node<ccl::MixFloatNode>();
+    sides->set("a", strength);
+    sides->set("b", is_two_sided ? strength : 0);
+    graph.connect(graph.create_node<ccl::GeometryNode>()->output("Backfacing"), sides->input("Factor"));
+    graph.connect(sides->output("Result"), surface->input("Emission Strength"));
+    return surface->output("BSDF");
+  });
+  test.AddQuad(middle - x - y, middle + x - y, middle + x + y, middle - x + y, glow);
+}
+
+TEST(Lights, AShiningFaceDoesNotLightItself) {
+  // Turned and away from the origin, so that no place on it lies exactly in its plane.
+  const float3 middle{1.7f, 2.3f, 0.9f}, front = ccl::normalize(float3{0.3f, -0.8f, 0.4f});
+  const float3 x = ccl::normalize(cross(front, {0.1f, 0.2f, 1})), y = cross(front, x);
+  for (const float distance : {1.0f, 50.0f}) {
+    for (const bool from_behind : {false, true}) {
+      TestScene test(16, 16);
+      AddShiningQuad(test, middle, x, y, 30, false);
+      test.LookAt(middle + front * (from_behind ? -distance : distance), middle, 60 / distance);
+      for (const ccl::float4& pixel : test.Render(8).pixels) {
+        ASSERT_FLOAT_EQ(pixel.x, from_behind ? 0 : 30) << (from_behind ? "behind" : "in front") << " from " << distance;
+      }
+    }
+  }
+}
+
+TEST(Lights, APanelIsNoBrighterForTheFloorThanItsEmission) {
+  constexpr float kHeight = 0.5f, kHalf = 0.4f;
+  TestScene test(1, 1);
+  test.scene().integrator->set("max_bounce", 1);  // what the floor sends back to the panel stays out
+  AddShiningQuad(test, {0, 0, kHeight}, {kHalf, 0, 0}, {0, kHalf, 0}, 1, true);
+  const float sine = kHalf / std::hypot(kHalf, kHeight), expected = 4 * sine * std::atan(sine);
+  EXPECT_NEAR(MeasureIrradiance(test, {0, 0, 0}, 1024), expected, 0.01f * expected);
+}
+
 TEST(Lights, ShiningBodiesLightLikeTheirOutside) {
   constexpr float kRadius = 0.3f, kHeight = 2;
   TestScene test(1, 1);

@@ -193,7 +193,8 @@ class Path {
       recorder_->Arrive(point, is_zero(space_.closures.transparency) ? weight : 0, is_first,
                         surface.matte_share > 0.3f);
     }
-    return ChooseStrategy(region, scene_.lights, {point.position, point.normal, surface.transmits},
+    return ChooseStrategy(region, scene_.lights,
+                          {point.position, point.normal, surface.transmits, PositionError(point)},
                           {weight, noise_scale_, surface.matte_share, is_first}, recorder_);
   }
 

@@ -17,15 +17,15 @@ float Smoothstep(float x) {
 }
 
 // The part of an area light that shines on a place, if any does. With a narrow spread only what is straight ahead does.
-std::optional<VisiblePatch> VisiblePart(const Lamp& lamp, float3 from) {
-  const float3 local = lamp.frame.ToLocal(from - lamp.position);
+std::optional<VisiblePatch> VisiblePart(const Lamp& lamp, const Receiver& receiver) {
+  const float3 local = lamp.frame.ToLocal(receiver.position - lamp.position);
   float x0 = -0.5f * lamp.size_u, x1 = -x0, y0 = -0.5f * lamp.size_v, y1 = -y0;
   if (lamp.tan_spread > 0 && !lamp.ellipse) {
     const float reach = local.z * lamp.tan_spread;
     x0 = std::max(x0, local.x - reach), x1 = std::min(x1, local.x + reach);
     y0 = std::max(y0, local.y - reach), y1 = std::min(y1, local.y + reach);
   }
-  if (local.z <= 0 || x0 >= x1 || y0 >= y1) return std::nullopt;
+  if (local.z <= receiver.position_error || x0 >= x1 || y0 >= y1) return std::nullopt;
   return VisiblePatch(lamp.frame.ToWorld({x0 - local.x, y0 - local.y, -local.z}), lamp.frame.x * (x1 - x0),
                       lamp.frame.y * (y1 - y0), lamp.ellipse ? VisiblePatch::kEllipse : VisiblePatch::kRectangle);
 }
@@ -173,14 +173,14 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
   return emitter;
 }
 
-[[gnu::noinline]] bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point) {
+[[gnu::noinline]] bool SampleLamp(const Lamp& lamp, const Receiver& receiver, float2 u, LampPoint& point) {
   if (lamp.type == LightType::kDistant) {
     point = {lamp.frame.ToWorld(SquareToCone(u, lamp.one_minus_cos)), kFarAway, 0};
     if (lamp.one_minus_cos > 0) point.pdf = ConePdf(lamp.one_minus_cos);
     return true;
   }
 
-  const float3 to_lamp = lamp.position - from;
+  const float3 to_lamp = lamp.position - receiver.position;
   const float distance = len(to_lamp);
   if (!(distance > 0)) return false;
   if (lamp.type != LightType::kArea) {
@@ -195,7 +195,7 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
     return true;
   }
 
-  const std::optional<VisiblePatch> patch = VisiblePart(lamp, from);
+  const std::optional<VisiblePatch> patch = VisiblePart(lamp, receiver);
   if (!patch) return false;
   const float3 offset = patch->Offset(patch->Sample(u));
   point.distance = len(offset);
@@ -204,7 +204,8 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
   return point.distance > 0 && point.pdf > 0;
 }
 
-[[gnu::noinline]] bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& point) {
+[[gnu::noinline]] bool IntersectLamp(const Lamp& lamp, const Receiver& receiver, float3 from, float3 direction,
+                                     LampPoint& point) {
   point.direction = direction;
   switch (lamp.type) {
     case LightType::kBackground:
@@ -217,7 +218,7 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
     case LightType::kPoint:
     case LightType::kSpot:
       if (lamp.radius == 0 || !MeetSphere(lamp.position - from, lamp.radius, direction, point.distance)) return false;
-      point.pdf = ConePdf(SphereCone(lamp.radius, len(lamp.position - from)));
+      point.pdf = ConePdf(SphereCone(lamp.radius, len(lamp.position - receiver.position)));
       return true;
     case LightType::kArea: {
       const float cosine = -dot(direction, lamp.frame.z);
@@ -227,9 +228,9 @@ Emitter MakeLamp(const LightData& light, const ShaderProgram& program, Lamp& lam
       const float3 offset = from + direction * point.distance - lamp.position;
       const float u = 2 * dot(offset, lamp.frame.x) / lamp.size_u, v = 2 * dot(offset, lamp.frame.y) / lamp.size_v;
       if (lamp.ellipse ? u * u + v * v > 1 : std::abs(u) > 1 || std::abs(v) > 1) return false;
-      const std::optional<VisiblePatch> patch = VisiblePart(lamp, from);
+      const std::optional<VisiblePatch> patch = VisiblePart(lamp, receiver);
       point.pdf = patch ? patch->Pdf(direction) : 0;
-      return point.pdf > 0;
+      return true;
     }
   }
   return false;

@@ -44,10 +44,10 @@ struct LampPoint {
   float distance = 0;
   float pdf = 0;
 };
-bool SampleLamp(const Lamp& lamp, float3 from, float2 u, LampPoint& point);
+bool SampleLamp(const Lamp& lamp, const Receiver& receiver, float2 u, LampPoint& point);
 
-// Where a ray meets the lamp; SampleLamp from the ray's origin has the pdf.
-bool IntersectLamp(const Lamp& lamp, float3 from, float3 direction, LampPoint& point);
+// Where a ray from the receiver meets the lamp, and the pdf with which SampleLamp finds that.
+bool IntersectLamp(const Lamp& lamp, const Receiver& receiver, float3 from, float3 direction, LampPoint& point);
 
 // Radiance that arrives, or irradiance of lamps without a size.
 float3 LampRadiance(const Lamp& lamp, float3 from, const LampPoint& point, ClosureList& scratch);

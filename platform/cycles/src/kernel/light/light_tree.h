@@ -33,6 +33,7 @@ struct Receiver {
   float3 position;
   float3 normal;
   bool two_sided = false;
+  float position_error = 0;  // see PositionError
 };
 
 // Chooses among any number of emitters, about in proportion to what each sends to a place (Estevez and Kulla,

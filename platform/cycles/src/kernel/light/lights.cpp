@@ -10,14 +10,14 @@ namespace ccl {
 namespace {
 
 // Of a lamp that was chosen with some chance.
-bool SampleChosenLamp(const Lamp& lamp, float chance, float3 from, float2 u, ClosureList& scratch,
+bool SampleChosenLamp(const Lamp& lamp, float chance, const Receiver& receiver, float2 u, ClosureList& scratch,
                       LightSample& sample) {
   LampPoint point;
-  if (!SampleLamp(lamp, from, u, point)) return false;
+  if (!SampleLamp(lamp, receiver, u, point)) return false;
   sample.direction = point.direction;
   sample.distance = point.distance;
   sample.pdf = point.pdf * chance;
-  sample.light = LampRadiance(lamp, from, point, scratch) / (point.pdf > 0 ? sample.pdf : chance);
+  sample.light = LampRadiance(lamp, receiver.position, point, scratch) / (point.pdf > 0 ? sample.pdf : chance);
   return true;
 }
 
@@ -83,8 +83,7 @@ bool Lights::SampleFar(const Receiver& receiver, float pick, float2 u, ClosureLi
   pick *= sum;
   for (const DistantLamp& distant : distant_) {
     const float importance = distant.Importance(receiver);
-    if (pick < importance)
-      return SampleChosenLamp(distant.lamp, importance / sum, receiver.position, u, scratch, sample);
+    if (pick < importance) return SampleChosenLamp(distant.lamp, importance / sum, receiver, u, scratch, sample);
     pick -= importance;
   }
 
@@ -100,7 +99,7 @@ bool Lights::SampleNear(const Receiver& receiver, float pick, float2 u, ClosureL
                         LightSample& sample) const {
   const auto [emitter, chance] = tree_.Sample(receiver, pick);
   if (!(chance > 0)) return false;
-  if (emitter < lamps_.size()) return SampleChosenLamp(lamps_[emitter], chance, receiver.position, u, scratch, sample);
+  if (emitter < lamps_.size()) return SampleChosenLamp(lamps_[emitter], chance, receiver, u, scratch, sample);
 
   Hit hit;
   const auto number = static_cast<uint32_t>(emitter - lamps_.size());

@@ -50,7 +50,7 @@ class Lights {
     if (!(lamp_visibility_ & visibility)) return;
     const auto meet = [&](const Lamp& lamp, LightGroup group, auto chance) {
       LampPoint point;
-      if (!(lamp.visibility & visibility) || !IntersectLamp(lamp, ray.origin, ray.direction, point)) return;
+      if (!(lamp.visibility & visibility) || !IntersectLamp(lamp, receiver, ray.origin, ray.direction, point)) return;
       if (point.distance <= ray.near_distance || point.distance > ray.far_distance) return;
       const float3 light = LampRadiance(lamp, ray.origin, point, scratch);
       if (!is_zero(light)) visit(light, group, point.pdf * chance());

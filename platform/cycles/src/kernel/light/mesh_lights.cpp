@@ -317,6 +317,7 @@ bool MeshLights::Sample(uint32_t number, const Receiver& receiver, float pick, f
   if (!(choice.probability > 0)) return false;
 
   const PlacedPatch placed = GetPlaced(instance, choice.emitter);
+  if (!placed.IsVisibleTo(receiver)) return false;
   const VisiblePatch visible = placed.SeenFrom(receiver.position);
   const float2 place = visible.Sample(u);
   hit.instance = instance.index;
@@ -346,10 +347,11 @@ float MeshLights::Pdf(uint32_t number, const Receiver& receiver, const Hit& hit,
   const Patch& patch = *std::prev(behind);
   if (hit.triangle > patch.triangle + (patch.IsRectangle() ? 1 : 0)) return 0;
   const auto emitter = static_cast<uint32_t>(&patch - patches.data());
+  const PlacedPatch placed = GetPlaced(instance, emitter);
+  if (!placed.IsVisibleTo(receiver)) return 0;
   const float probability =
       patches.size() > 1 ? instance.part->tree.Probability(instance.ToObject(receiver), emitter) : 1;
-
-  return probability * GetPlaced(instance, emitter).SeenFrom(receiver.position).Pdf(direction);
+  return probability * placed.SeenFrom(receiver.position).Pdf(direction);
 }
 
 }  // namespace ccl

@@ -49,6 +49,10 @@ class MeshLights {
     float3 normal;              // as of a triangle in the world, whatever the patch is
     VisiblePatch::Shape shape;  // the instance's transform may pull a rectangle askew
 
+    // In its own plane nobody sees a patch. A rounding error off that, it would fill half of all directions.
+    bool IsVisibleTo(const Receiver& receiver) const {
+      return std::abs(dot(normal, corner - receiver.position)) > receiver.position_error * len(normal);
+    }
     VisiblePatch SeenFrom(float3 place) const { return {corner - place, edge_x, edge_y, shape}; }
   };
 
