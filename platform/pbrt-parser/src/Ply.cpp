@@ -1,4 +1,4 @@
-#include "Ply.h"
+#include "pbrtParser/Ply.h"
 
 #include <algorithm>
 #include <array>
@@ -9,8 +9,6 @@
 #include <limits>
 #include <sstream>
 #include <stdexcept>
-
-#include "Tokenizer.h"
 
 namespace pbrt {
 namespace {
@@ -107,16 +105,17 @@ int ToIndex(double value) {
 struct Header {
   Numbers::Format format = Numbers::kText;
   std::vector<Element> elements;
+  std::string texture;
   std::size_t size = 0;
 };
 
-Header ReadHeader(const std::string& data) {
+Header ReadHeader(std::string_view data) {
   Header header;
   bool has_format = false;
   std::size_t position = 0;
   for (int line_number = 0; position < data.size(); ++line_number) {
     const std::size_t end = std::min(data.find('\n', position), data.size());
-    std::istringstream line(data.substr(position, end - position));
+    std::istringstream line(std::string(data.substr(position, end - position)));
     position = end + 1;
     std::string word;
     line >> word;
@@ -149,6 +148,10 @@ Header ReadHeader(const std::string& data) {
       property.type = ParseType(word);
       line >> property.name;
       header.elements.back().properties.push_back(std::move(property));
+    } else if (word == "comment") {
+      // Programs that write textured meshes agree on this comment.
+      if (line >> word && word == "TextureFile") std::getline(line >> std::ws, header.texture);
+      while (header.texture.ends_with('\r')) header.texture.pop_back();
     } else if (word == "end_header") {
       if (!has_format) throw std::runtime_error("no format");
       header.size = std::min(position, data.size());
@@ -158,13 +161,24 @@ Header ReadHeader(const std::string& data) {
   throw std::runtime_error("the header does not end");
 }
 
-void ReadVertices(Numbers& numbers, const Element& element, TriangleMesh& mesh) {
+// Reads one value or list of an element.
+void ReadProperty(Numbers& numbers, const Property& property, std::vector<double>& values) {
+  values.clear();
+  const double count = property.is_list ? numbers.Read(property.count_type) : 1;
+  if (!(count >= 0) || count > static_cast<double>(numbers.GetRest())) {
+    throw std::runtime_error("the file ends too early");
+  }
+  for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) values.push_back(numbers.Read(property.type));
+}
+
+void ReadVertices(Numbers& numbers, const Element& element, Ply& ply) {
   vec3f position, normal;
   vec2f coordinate;
+  float unused = 0;
   bool has_normal = false, has_coordinate = false;
   std::vector<float*> targets;
   for (const Property& property : element.properties) {
-    float* target = nullptr;
+    float* target = &unused;
     const std::string& name = property.name;
     if (name == "x") target = &position.x;
     if (name == "y") target = &position.y;
@@ -179,71 +193,70 @@ void ReadVertices(Numbers& numbers, const Element& element, TriangleMesh& mesh) 
     targets.push_back(target);
   }
 
-  for (std::size_t i = 0; i < element.count; ++i) {
-    for (std::size_t k = 0; k < targets.size(); ++k) {
-      const double value = numbers.Read(element.properties[k].type);
-      if (targets[k]) *targets[k] = static_cast<float>(value);
-    }
-    mesh.vertex.push_back(position);
-    if (has_normal) mesh.normal.push_back(normal);
-    if (has_coordinate) mesh.texcoord.push_back(coordinate);
-  }
-}
-
-// Reads one value or list of an element; the values of a list go into `list`.
-void ReadProperty(Numbers& numbers, const Property& property, std::vector<double>& list) {
-  list.clear();
-  if (!property.is_list) {
-    numbers.Read(property.type);
-    return;
-  }
-  const double count = numbers.Read(property.count_type);
-  if (!(count >= 0) || count > static_cast<double>(numbers.GetRest())) throw std::runtime_error("a list is too long");
-  for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) list.push_back(numbers.Read(property.type));
-}
-
-void ReadFaces(Numbers& numbers, const Element& element, TriangleMesh& mesh) {
   std::vector<double> list;
   for (std::size_t i = 0; i < element.count; ++i) {
-    for (const Property& property : element.properties) {
-      ReadProperty(numbers, property, list);
-      if (property.name != "vertex_indices" && property.name != "vertex_index") continue;
-      for (std::size_t k = 2; k < list.size(); ++k) {
-        mesh.index.push_back({ToIndex(list[0]), ToIndex(list[k - 1]), ToIndex(list[k])});
+    for (std::size_t k = 0; k < targets.size(); ++k) {
+      const Property& property = element.properties[k];
+      if (property.is_list) {
+        ReadProperty(numbers, property, list);
+      } else {
+        *targets[k] = static_cast<float>(numbers.Read(property.type));
       }
+    }
+    ply.vertex.push_back(position);
+    if (has_normal) ply.normal.push_back(normal);
+    if (has_coordinate) ply.texcoord.push_back(coordinate);
+  }
+}
+
+void ReadFaces(Numbers& numbers, const Element& element, Ply& ply) {
+  const bool has_coordinates =
+      std::ranges::any_of(element.properties, [](const Property& property) { return property.name == "texcoord"; });
+  std::vector<double> values, coordinates;
+  for (std::size_t i = 0; i < element.count; ++i) {
+    const std::size_t first = ply.corner.size();
+    coordinates.clear();
+    for (const Property& property : element.properties) {
+      const bool is_texcoord = property.name == "texcoord";
+      ReadProperty(numbers, property, is_texcoord ? coordinates : values);
+      if (property.name != "vertex_indices" && property.name != "vertex_index") continue;
+      std::ranges::transform(values, std::back_inserter(ply.corner), ToIndex);
+    }
+    const std::size_t size = ply.corner.size() - first;
+    ply.face_size.push_back(static_cast<int>(size));
+    if (!has_coordinates) continue;
+    coordinates.resize(2 * size);  // pairs
+    for (std::size_t k = 0; k < size; ++k) {
+      ply.corner_texcoord.push_back(
+          {static_cast<float>(coordinates[2 * k]), static_cast<float>(coordinates[2 * k + 1])});
     }
   }
 }
 
 }  // namespace
 
-void ReadPly(const std::string& file, TriangleMesh& mesh) {
-  const std::string data = ReadFile(file);
-  try {
-    const Header header = ReadHeader(data);
-    Numbers numbers(std::string_view(data).substr(header.size), header.format);
-    for (const Element& element : header.elements) {
-      // Every element takes at least a byte, so a larger count is a damaged file and not worth the wait.
-      if (!element.properties.empty() && element.count > numbers.GetRest()) {
-        throw std::runtime_error("the file ends too early");
-      }
-      if (element.properties.empty()) continue;
+Ply ReadPly(std::string_view data) {
+  Ply ply;
+  const Header header = ReadHeader(data);
+  ply.texture = header.texture;
+  Numbers numbers(data.substr(header.size), header.format);
+  for (const Element& element : header.elements) {
+    if (element.properties.empty()) continue;
+    // Every element takes at least a byte, so a larger count is a damaged file and not worth the wait.
+    if (element.count > numbers.GetRest()) throw std::runtime_error("the file ends too early");
 
-      const bool is_plain = std::ranges::none_of(element.properties, &Property::is_list);
-      if (element.name == "vertex" && is_plain) {
-        ReadVertices(numbers, element, mesh);
-      } else if (element.name == "face") {
-        ReadFaces(numbers, element, mesh);
-      } else {
-        std::vector<double> list;
-        for (std::size_t i = 0; i < element.count; ++i) {
-          for (const Property& property : element.properties) ReadProperty(numbers, property, list);
-        }
+    if (element.name == "vertex") {
+      ReadVertices(numbers, element, ply);
+    } else if (element.name == "face") {
+      ReadFaces(numbers, element, ply);
+    } else {
+      std::vector<double> values;
+      for (std::size_t i = 0; i < element.count; ++i) {
+        for (const Property& property : element.properties) ReadProperty(numbers, property, values);
       }
     }
-  } catch (const std::runtime_error& error) {
-    throw std::runtime_error("could not read '" + file + "': " + error.what());
   }
+  return ply;
 }
 
 }  // namespace pbrt

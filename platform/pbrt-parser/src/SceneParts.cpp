@@ -1,9 +1,11 @@
 #include "SceneParts.h"
 
 #include <iostream>
+#include <stdexcept>
 
-#include "Ply.h"
+#include "Tokenizer.h"
 #include "Transform.h"
+#include "pbrtParser/Ply.h"
 
 namespace pbrt {
 
@@ -34,6 +36,25 @@ std::vector<T> TakeTuples(const Parameter* parameter, T (*make)(const double*)) 
     tuples.push_back(make(parameter->numbers.data() + i));
   }
   return tuples;
+}
+
+// Quads are split, larger polygons fanned.
+void ReadPlyMesh(const std::string& file, TriangleMesh& mesh) {
+  const std::string data = ReadFile(file);
+  Ply ply;
+  try {
+    ply = ReadPly(data);
+  } catch (const std::runtime_error& error) {
+    throw std::runtime_error("could not read '" + file + "': " + error.what());
+  }
+  mesh.vertex = std::move(ply.vertex);
+  mesh.normal = std::move(ply.normal);
+  mesh.texcoord = std::move(ply.texcoord);
+  const int* corner = ply.corner.data();
+  for (const int size : ply.face_size) {
+    for (int i = 2; i < size; ++i) mesh.index.push_back({corner[0], corner[i - 1], corner[i]});
+    corner += size;
+  }
 }
 
 }  // namespace
@@ -161,7 +182,7 @@ Shape::SP MakeShape(const std::string& kind, const Parameters& parameters, const
 
   auto mesh = std::make_shared<TriangleMesh>();
   if (kind == "plymesh") {
-    ReadPly(ResolvePath(folder, parameters.GetText("filename")), *mesh);
+    ReadPlyMesh(ResolvePath(folder, parameters.GetText("filename")), *mesh);
   } else {
     const auto to_vec3 = [](const double* v) { return vec3f{float(v[0]), float(v[1]), float(v[2])}; };
     const auto to_vec2 = [](const double* v) { return vec2f{float(v[0]), float(v[1])}; };

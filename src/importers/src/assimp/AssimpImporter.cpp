@@ -14,7 +14,9 @@
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpMaterials.h"
 #include "assimp/AssimpView.h"
+#include "assimp/DamagedFiles.h"
 #include "assimp/ObjectSpace.h"
+#include "assimp/PlyReader.h"
 #include "cgmath/BoxCorners.h"
 #include "util/Text.h"
 #include "world/scene/Mesh.h"
@@ -39,6 +41,8 @@ class FileSystem final : public Assimp::DefaultIOSystem {
 };
 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
+  CheckForDamage(path, extension);
+  ReplacePlyReader(importer);
   importer.SetIOHandler(new FileSystem);  // which the importer takes over
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);

@@ -1,0 +1,52 @@
+#include <gmock/gmock.h>
+
+#include "SceneValues.h"
+#include "SmallScenes.h"
+#include "TemporaryFolder.h"
+#include "imaging/ImageCache.h"
+#include "importers/ImporterFactory.h"
+
+namespace importer {
+namespace {
+
+using testing::HasSubstr;
+
+// What the user reads; nothing when the file opens.
+std::string ErrorOf(const std::string& name, std::string_view content) {
+  const TemporaryFolder folder;
+  world::World world;
+  const std::string path = folder.Write(name, content);
+  if (CreateImporter(path, imaging::AggregateImageCache::MakeCache())->LoadFromFile(path, world)) return "";
+  return world.ctx().get<ImportFailure>().cause;
+}
+
+std::string Replace(std::string text, std::string_view old, std::string_view by) {
+  return text.replace(text.find(old), old.size(), by);
+}
+
+TEST(DamagedFiles, PlyFilesAreRefusedWhereverTheyEnd) {
+  const std::string ply = MakeSmallPly();
+  EXPECT_EQ(ErrorOf("a.ply", ply), "");
+  for (std::size_t size = 0; size < ply.size(); ++size) {
+    EXPECT_NE(ErrorOf("a.ply", ply.substr(0, size)), "") << size << " of " << ply.size() << " bytes";
+  }
+}
+
+TEST(DamagedFiles, EndInAMessage) {
+  const std::string picture(4000, 'A');
+  EXPECT_EQ(ErrorOf("a.dae", kSmallCollada), "");
+  EXPECT_EQ(ErrorOf("a.fbx", MakeSmallFbx(picture + "AA==")), "");
+
+  const std::tuple<const char*, std::string, const char*> cases[] = {
+      {"a.dae", Replace(kSmallCollada, "0 1 2", "0 1 z"), "the corners of a face aren't numbers"},
+      {"a.dae", Replace(kSmallCollada, R"(count="3")", R"(count="300000000")"), "the list 'a' is too short"},
+      {"a.fbx", MakeSmallFbx(picture + "!AAA"), "a picture in it can't be decoded"},
+      {"a.ply", Replace(MakeSmallPly(), {"\1\0\0\0\2", 5}, {"\1\0\0\0\3", 5}),
+       "a face names a vertex that isn't there"},
+      {"a.ply", Replace(MakeSmallPly(), "vertex 3", "vertex 4000000000"), "the file ends too early"},
+  };
+  for (const auto& [name, content, message] : cases) EXPECT_THAT(ErrorOf(name, content), HasSubstr(message));
+}
+
+}  // namespace
+}  // namespace importer

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <string>
+
+// The same triangle in several formats.
+
+inline constexpr const char* kSmallCollada =
+    R"(<COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
+  <library_geometries><geometry id="g"><mesh>
+    <source id="p"><float_array id="a" count="9">0 0 0 1 0 0 0 1 0</float_array>
+      <technique_common><accessor source="#a" count="3" stride="3">
+        <param name="X" type="float"/><param name="Y" type="float"/><param name="Z" type="float"/>
+      </accessor></technique_common></source>
+    <vertices id="v"><input semantic="POSITION" source="#p"/></vertices>
+    <triangles count="1"><input semantic="VERTEX" source="#v" offset="0"/><p>0 1 2</p></triangles>
+  </mesh></geometry></library_geometries>
+  <library_visual_scenes><visual_scene id="scene"><node><instance_geometry url="#g"/></node></visual_scene>
+  </library_visual_scenes>
+  <scene><instance_visual_scene url="#scene"/></scene>
+</COLLADA>)";
+
+// With a picture inside, in base 64.
+inline std::string MakeSmallFbx(const std::string& picture) {
+  return R"(; FBX 7.4.0 project file
+FBXHeaderExtension:  {
+  FBXVersion: 7400
+}
+Objects:  {
+  Geometry: 1, "Geometry::", "Mesh" {
+    Vertices: *9 {
+      a: 0,0,0,1,0,0,0,1,0
+    }
+    PolygonVertexIndex: *3 {
+      a: 0,1,-3
+    }
+    GeometryVersion: 124
+  }
+  Model: 2, "Model::Wall", "Mesh" {
+    Version: 232
+  }
+  Texture: 3, "Texture::", "" {
+  }
+  Video: 4, "Video::", "Clip" {
+    Content: , ")" +
+         picture + R"("
+  }
+}
+Connections:  {
+  C: "OO",1,2
+  C: "OO",2,0
+  C: "OO",4,3
+}
+)";
+}
+
+// With a texture, whose coordinates the corners of the face have.
+inline std::string MakeSmallPly() {
+  std::string ply =
+      "ply\nformat binary_little_endian 1.0\ncomment TextureFile wood grain.png\nelement vertex 3\nproperty float x\n"
+      "property float y\nproperty float z\nelement face 1\nproperty list uchar int vertex_indices\n"
+      "property list uchar float texcoord\nend_header\n";
+  const auto add = [&]<class Value>(std::initializer_list<Value> values) {
+    ply.append(reinterpret_cast<const char*>(values.begin()), values.size() * sizeof(Value));
+  };
+  add({0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 0.f});
+  add({'\3'});
+  add({0, 1, 2});
+  add({'\6'});
+  add({0.f, 0.f, 1.f, 0.f, 0.f, 1.f});
+  return ply;
+}
