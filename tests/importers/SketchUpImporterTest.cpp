@@ -211,6 +211,19 @@ TEST_F(SketchUpImport, TakesTheViewOfTheFile) {
   EXPECT_EQ(camera.resolution.width, camera.resolution.height);
 }
 
+TEST_F(SketchUpImport, KeepsTheFilesViewWhereAnOldSceneHasNone) {
+  w::Model model{.root = {.faces = {{{w::Square(100)}}}}};
+  ASSERT_TRUE(Load(w::WriteSkp(model, 21)));
+  const cgmath::LookAt view = GetNewest<world::Camera>(world_).look_at;
+
+  model.scene_document =
+      R"({"Camera": {"Nodes": [{"Id": 1, "Type": "kPerspectiveCamera", "Name": "", "Inputs": {}, "Params": {}}]}})";
+  world_ = {};
+  ASSERT_TRUE(Load(w::WriteSkp(model, 21)));
+
+  EXPECT_EQ(GetNewest<world::Camera>(world_).look_at, view);
+}
+
 TEST_F(SketchUpImport, BringsBackLightsAndTheStoredScene) {
   w::Model model{.definitions = {{"Lumentide-spot-light"}}, .root = {.instances = {{.origin = {0, 0, 100}}}}};
   ASSERT_TRUE(Load(w::WriteSkp(model, 21)));

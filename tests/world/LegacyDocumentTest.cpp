@@ -218,7 +218,8 @@ TEST(LegacyScene, TakesEveryKindOfSetting) {
                            .perspective_horizontal_fov_deg = 90,
                            .pixel_filter_type = PixelFilterType::kBox,
                            .pixel_filter_size = 0.5f,
-                           .look_at = {{0, 0, 0}, {0, 0, 1}, {0, 1, 0}}}));
+                           .look_at = {}}))
+      << "a document without a transformation has no view";
   EXPECT_EQ(FindNewest<Camera>(read("Camera", {camera, MakeNode(2, "kNoFilter")}))->pixel_filter_type,
             PixelFilterType::kNone);
 

@@ -127,11 +127,14 @@ void Migrate(scenegraph::SceneGraph& graph, const Reader& reader, int version) {
   }
 }
 
-void CreateSettings(const Node& render, LegacyConversion& conversion) {
+void CreateSettings(const Node& render, const Reader& reader, LegacyConversion& conversion) {
   World& world = conversion.world;
   const Node* method = render.GetInputNode(InputId::kRenderMethod);
   if (const Node* camera = render.GetInputNode(InputId::kCamera)) {
-    CreateCameraEntity(world, ConvertLegacyCamera(*camera, method));
+    Camera converted = ConvertLegacyCamera(*camera, method);
+    // A default transformation is no view. Without one, the host's holds.
+    if (!reader.WasRead(camera->GetInputNode(InputId::kTransformation))) converted.look_at = {};
+    CreateCameraEntity(world, converted);
   }
   if (const Node* environment = render.GetInputNode(InputId::kEnvironment)) {
     CreateEnvironmentEntity(world, ConvertLegacyEnvironment(*environment, conversion));
@@ -170,7 +173,7 @@ void DeserializeLegacyScene(const json& document, LegacyConversion& conversion) 
   Migrate(graph, reader, document.contains(kVersion) ? util::ReadJsonNumber<int>(document[kVersion]) : 0);
 
   World& world = conversion.world;
-  CreateSettings(trees.render, conversion);
+  CreateSettings(trees.render, reader, conversion);
   // Where a light stands is the host's to say.
   for (const auto& [root, id] : trees.lights) {
     CreateLightEntity(world, root->GetName(), ConvertLegacyLight(*root), {}).Emplace<SketchUpPersistentInstanceId>(id);
