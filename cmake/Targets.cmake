@@ -37,13 +37,18 @@ function(lumentide_component name)
   _lumentide_library(${name} ON ${ARGN})
 endfunction()
 
+# A program of tests/<name>, which can find its own folder.
+function(_lumentide_test_program name)
+  set(folder ${CMAKE_SOURCE_DIR}/tests/support/TestFolder.cpp)
+  set_source_files_properties(${folder} PROPERTIES COMPILE_DEFINITIONS TEST_FOLDER="${CMAKE_CURRENT_SOURCE_DIR}")
+  add_executable(${name} ${ARGN} ${folder})
+endfunction()
+
 # All sources of tests/<name> as one program.
 function(lumentide_tests name)
   cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
-  set(folder ${CMAKE_SOURCE_DIR}/tests/support/TestFolder.cpp)
-  set_source_files_properties(${folder} PROPERTIES COMPILE_DEFINITIONS TEST_FOLDER="${CMAKE_CURRENT_SOURCE_DIR}")
-  add_executable(${name}_tests ${sources} ${folder})
+  _lumentide_test_program(${name}_tests ${sources})
   target_link_libraries(${name}_tests PRIVATE ${arg_DEPENDS} test_support GTest::gtest_main)
   lumentide_precompile(${name}_tests testing)
   gtest_discover_tests(${name}_tests TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
@@ -87,9 +92,13 @@ function(lumentide_benchmarks name)
   endforeach()
 endfunction()
 
-# A fuzz target as the program NAME_fuzzer; its source ends in .cc, so that the tests beside it leave it out.
+# A fuzz target as the program NAME_fuzzer; its source ends in .cc, so that the tests beside it leave it out. A test runs
+# it for a second.
 function(lumentide_fuzzer name source)
   cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
-  add_executable(${name}_fuzzer ${source} ${CMAKE_SOURCE_DIR}/tests/fuzzing/FuzzDriver.cc)
-  target_link_libraries(${name}_fuzzer PRIVATE ${arg_DEPENDS})
+  _lumentide_test_program(${name}_fuzzer ${source} ${CMAKE_SOURCE_DIR}/tests/fuzzing/FuzzDriver.cc)
+  target_include_directories(${name}_fuzzer PRIVATE ${CMAKE_SOURCE_DIR}/tests/fuzzing)
+  target_link_libraries(${name}_fuzzer PRIVATE ${arg_DEPENDS} test_support)
+  add_test(NAME fuzzing.${name} COMMAND ${name}_fuzzer 1)
+  set_tests_properties(fuzzing.${name} PROPERTIES TIMEOUT ${test_time_out})
 endfunction()

@@ -1,4 +1,4 @@
-// Runs a fuzz target without libFuzzer: NAME_fuzzer SECONDS SEED-FILE...
+// Runs a fuzz target without libFuzzer: NAME_fuzzer SECONDS [SEED-FILE...]
 // Every round takes a seed, damages it in a few places and hands it to the target. Sanitizers find the faults.
 #include <chrono>
 #include <cstdint>
@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size);
+#include "FuzzTarget.h"
 
 namespace {
 
@@ -62,8 +62,11 @@ int main(int argc, char** argv) {
     std::ifstream file(argv[i], std::ios::binary);
     if (file) seeds.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
   }
+  if (argc == 2) {
+    for (const std::string& seed : MakeSeeds()) seeds.emplace_back(seed.begin(), seed.end());
+  }
   if (seeds.empty()) {
-    std::cerr << "usage: " << argv[0] << " SECONDS SEED-FILE...\n";
+    std::cerr << "usage: " << argv[0] << " SECONDS [SEED-FILE...]\n";
     return 2;
   }
 

@@ -1,11 +1,22 @@
 // Reads damaged SketchUp files, and builds a model and scenes from what is accepted.
-//   skp_fuzzer 60 FILE...
+//   skp_fuzzer 60 [FILE...]
 // An archive's checksums hide all damage in it, so a seed may also be a model.dat or an XML file out of one.
+#include "FuzzTarget.h"
 #include "SkpWriter.h"
 #include "openskp/Placements.h"
 #include "openskp/SkpFile.h"
 #include "openskp/scenes/FlatScene.h"
 #include "openskp/scenes/InstancedScene.h"
+
+std::vector<std::string> MakeSeeds() {
+  using skp_writer::Square;
+  const skp_writer::Model model{
+      .materials = {{"Wood", {120, 80, 40}}, {.name = "Tiles", .picture = "P6 1 1 255 abc"}},
+      .definitions = {{"Tile", {{.loops = {Square(50), Square(10, 5, 5)}, .material = 1}}}},
+      .root = {.faces = {{.loops = {Square(100)}, .material = 0}}, .instances = {{.origin = {0, 0, 9}}}}};
+  return {skp_writer::WriteSkp(model, 6), skp_writer::WriteSkp(model, 17), skp_writer::WriteSkp(model, 21),
+          skp_writer::ZippedEntries(model).at("model.dat")};
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   std::string file(data, data + size);

@@ -1,5 +1,5 @@
 // Reads damaged documents. What is accepted must be written and read again without trouble.
-//   world-documents_fuzzer 60 tests/world/documents/*.json
+//   world-documents_fuzzer 60 [FILE...]
 #include <spdlog/spdlog.h>
 
 #include <cstdint>
@@ -10,7 +10,10 @@
 #include <random>
 #include <string>
 
+#include "FuzzTarget.h"
+#include "TestFolder.h"
 #include "imaging/ImageCache.h"
+#include "util/Files.h"
 #include "world/World.h"
 #include "world/documents/MaterialSerializer.h"
 #include "world/documents/SketchUpSerializer.h"
@@ -66,6 +69,14 @@ void Read(const std::string& text) {
 }
 
 }  // namespace
+
+std::vector<std::string> MakeSeeds() {
+  std::vector<std::string> seeds;
+  for (const util::Path& file : util::FindFiles(util::Path(kTestFolder) / "documents", ".json", /*recursive=*/false)) {
+    seeds.push_back(util::ReadFile(file).value_or(""));
+  }
+  return seeds;
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   spdlog::set_level(spdlog::level::off);
