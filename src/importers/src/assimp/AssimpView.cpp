@@ -12,10 +12,7 @@
 #include "cgmath/Basis.h"
 #include "cgmath/BoxCorners.h"
 #include "importers/ImporterFactory.h"
-#include "world/rendering/PostProcessing.h"
-#include "world/rendering/RenderMethod.h"
 #include "world/scene/Camera.h"
-#include "world/scene/Environment.h"
 #include "world/scene/Light.h"
 
 namespace importer {
@@ -139,12 +136,6 @@ void CreateCamera(const AssimpImportContext& context) {
     FrameScene(context.bounds, camera);
   }
   world::CreateCameraEntity(context.world, camera).MarkDirty();
-}
-
-void CreateSceneDefaults(world::World& world) {
-  world::CreateEnvironmentEntity(world, world::MakeDefaultEnvironment());
-  world::CreateRenderMethodEntity(world, {});
-  world::CreateToneMappingEntity(world, {});
 }
 
 }  // namespace importer
