@@ -77,8 +77,11 @@ TEST_F(CliOverrides, MarkWhatTheyChange) {
 TEST_F(CliOverrides, CutNothingOffTheViewOfASketchUpFile) {
   const world::Entity camera =
       world::CreateCameraEntity(world_, {.perspective_horizontal_fov_deg = 90, .resolution = {100, 100}});
-  camera.Emplace<world::VerticalFov>();
   ApplyCliOverrides({.camera_resolution = cgmath::Size<int>{200, 100}}, world_);
+  EXPECT_EQ(camera.Get<world::Camera>().perspective_horizontal_fov_deg, 90) << "other files say how wide they look";
+
+  camera.Emplace<world::VerticalFov>();
+  ApplyCliOverrides({.camera_resolution = cgmath::Size<int>{400, 100}}, world_);
   EXPECT_NEAR(camera.Get<world::Camera>().perspective_horizontal_fov_deg, 126.87f, 0.01f);
 
   ApplyCliOverrides({.camera_fov = 60.0f, .camera_resolution = cgmath::Size<int>{100, 100}}, world_);

@@ -13,6 +13,7 @@
 #include "world/rendering/Picking.h"
 #include "world/scatter/ScatterSelection.h"
 #include "world/scene/LightSelection.h"
+#include "world/scene/VerticalFov.h"
 #include "world/sketchup/SketchUpShadows.h"
 #include "world/systems/TaskHandles.h"
 #include "world/systems/TaskSystem.h"
@@ -64,6 +65,19 @@ TEST_F(SettingsPages, EditTheCamera) {
   ExpectField(Control("Target").Below().Next(), "5", c.look_at.target.y, 5);
   ExpectField(Control("Up").Below().Next(2), "6", c.look_at.up, {0, 0, 1});
   ExpectField(Control("Up").Below().Next(2), "0", c.look_at.up, {0, 0, 0});
+}
+
+TEST_F(SettingsPages, ShowMoreAtTheSidesOfSketchUpViewsOnly) {
+  auto& c = (edited = camera).Get<Camera>();
+  c.perspective_horizontal_fov_deg = 90;
+  c.resolution = {500, 500};
+  Open(Section::kCamera);
+  ExpectSlider("Width", "1000", c.resolution.width, 1000);
+  EXPECT_EQ(c.perspective_horizontal_fov_deg, 90);
+
+  camera.Emplace<VerticalFov>();
+  ExpectSlider("Width", "2000", c.resolution.width, 2000);
+  EXPECT_NEAR(c.perspective_horizontal_fov_deg, 126.87f, 0.01f);
 }
 
 TEST(ResolutionPresets, KeepShapeAndRange) {
