@@ -183,15 +183,22 @@ TEST_F(AssimpImport, ReadsTheColorsOfColladaFilesAsTheirProgramsMeanThem) {
   }
 }
 
-TEST_F(AssimpImport, FindsPicturesBesideAFileThatComesFromAnotherMachine) {
-  const std::string picture = folder_.Write("wood.ppm", "P6 1 1 255 abc");
-  folder_.Write("a.mtl", "newmtl Paint\nmap_Kd C:\\Users\\me\\wood.ppm\n");
+TEST_F(AssimpImport, FindsPicturesOfAFileThatComesFromAnotherMachine) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"C:\\Users\\me\\wood.ppm", "wood.ppm"},
+      {"C:\\Users\\me\\oak.ppm", "textures/oak.ppm"},
+      {"07%20-%20Default.ppm", "07%20-%20Default.ppm"},
+      {"08%20-%20Default.ppm", "08 - Default.ppm"},
+  };
+  for (const auto& [name, place] : cases) {
+    const std::string picture = folder_.Write(place, "P6 1 1 255 abc");
+    folder_.Write("a.mtl", std::string("newmtl Paint\nmap_Kd ") + name + "\n");
+    ASSERT_TRUE(Load(folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
 
-  ASSERT_TRUE(Load(folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
-
-  const auto& image = GetNewest<world::ImageData>(world_);
-  EXPECT_EQ(image.GetCacheKey().ToString(), picture);
-  EXPECT_NE(image.image.index(), 0u);
+    const auto& image = GetNewest<world::ImageData>(world_);
+    EXPECT_EQ(image.GetCacheKey().ToString(), picture);
+    EXPECT_NE(image.image.index(), 0u) << name;
+  }
 }
 
 // Leaves are pictures whose alpha cuts them out; other pictures of opacity are grey.
@@ -222,6 +229,26 @@ TEST_F(AssimpImport, KeepsSharpEdgesAndSmoothsOthers) {
   };
   EXPECT_EQ(count_vertices("0 0 1"), 6u);   // 90 degrees
   EXPECT_EQ(count_vertices("-1 0 1"), 4u);  // 45 degrees
+}
+
+// The same fold of 90 degrees in a format whose files have smoothing groups, but no normals. This one has neither.
+TEST_F(AssimpImport, KeepsSharpEdgesOf3dsFilesWithoutSmoothingGroups) {
+  const auto pack = [](auto... values) {
+    std::string bytes;
+    (bytes.append(reinterpret_cast<const char*>(&values), sizeof values), ...);
+    return bytes;
+  };
+  const auto chunk = [&](std::uint16_t id, const std::string& content) {
+    return pack(id, static_cast<std::uint32_t>(content.size() + 6)) + content;
+  };
+  using Word = std::uint16_t;
+  const std::string vertices = pack(Word(4), 0.f, 0.f, 0.f, 0.f, 1.f, 0.f, 1.f, 0.f, 0.f, 0.f, 0.f, 1.f);
+  const std::string faces = pack(Word(2), Word(0), Word(2), Word(1), Word(0), Word(0), Word(1), Word(3), Word(0));
+  const std::string mesh = chunk(0x4100, chunk(0x4110, vertices) + chunk(0x4120, faces));
+
+  ASSERT_TRUE(Load(folder_.Write("fold.3ds", chunk(0x4d4d, chunk(0x3d3d, chunk(0x4000, "a" + pack('\0') + mesh))))));
+
+  EXPECT_EQ(GetNewest<world::Mesh>(world_).mesh->vertex.size(), 6u);
 }
 
 TEST_F(AssimpImport, KeepsSmallTriangles) {

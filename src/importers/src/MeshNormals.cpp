@@ -93,7 +93,11 @@ void AddSmoothNormals(world::TriangleMesh& mesh) {
         first, corners.end(), [&](const Corner& corner) { return GetPlaceKey(source.vertex[corner.vertex]) != place; });
     made.clear();
     for (const Corner& corner : std::span(first, last)) {
-      const cgmath::Vector3f normal = Smooth(corner, std::span(first, last), flat);
+      cgmath::Vector3f normal = Smooth(corner, std::span(first, last), flat);
+      if (!source.normal.empty()) {
+        const cgmath::Vector3f stored = cgmath::ToVector(source.normal[corner.vertex]), &face = flat[corner.triangle];
+        if (cgmath::Dot(stored, face) > cgmath::Dot(normal, face)) normal = stored;
+      }
       auto same = std::ranges::find_if(
           made, [&](const Made& vertex) { return vertex.source == corner.vertex && vertex.normal == normal; });
       if (same == made.end()) {

@@ -2,7 +2,6 @@
 
 #include <assimp/commonMetaData.h>
 
-#include <charconv>
 #include <cmath>
 #include <string_view>
 
@@ -10,24 +9,6 @@ namespace importer {
 
 aiTextureType GetMetallicRoughnessType(const std::string& extension) {
   return IsGltf(extension) ? aiTextureType_UNKNOWN : aiTextureType_NONE;
-}
-
-std::string GetFileName(const std::string& texture_path, const std::string& extension) {
-  if (!IsGltf(extension)) return texture_path;
-
-  std::string name;
-  for (std::size_t i = 0; i < texture_path.size(); ++i) {
-    unsigned char byte = 0;
-    const char* const digits = texture_path.data() + i + 1;
-    if (texture_path[i] == '%' && i + 2 < texture_path.size() &&
-        std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
-      name += static_cast<char>(byte);
-      i += 2;
-    } else {
-      name += texture_path[i];
-    }
-  }
-  return name;
 }
 
 aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extension) {

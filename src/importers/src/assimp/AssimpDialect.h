@@ -12,12 +12,12 @@ inline bool IsGltf(const std::string& extension) { return extension == ".glb" ||
 // Where a texture of metallic in blue and roughness in green is found. Nothing has a texture of the type "none".
 aiTextureType GetMetallicRoughnessType(const std::string& extension);
 
-// The file that a material's texture path means. glTF writes blanks and other signs as "%20" and the like.
-std::string GetFileName(const std::string& texture_path, const std::string& extension);
-
 // What a glTF material's texture transform does to coordinates, as they come from the importer's steps. Assimp's own
 // step for that turns and scales about another centre. Other formats get the identity: that step suits them.
 aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extension);
+
+// Whether normals are Assimp's guess. Those of 3DS files are round at every edge that isn't in a smoothing group.
+inline bool HasGuessedNormals(const std::string& extension) { return extension == ".3ds"; }
 
 // Whether colours are those of a screen, in sRGB. SketchUp writes them so into Collada files; all others are linear.
 bool HasScreenColors(const aiScene& scene, const std::string& extension);

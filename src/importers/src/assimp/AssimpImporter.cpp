@@ -139,7 +139,8 @@ MeshEntry ConvertMesh(AssimpImportContext& context, unsigned mesh_index) {
       mesh->texture_coord.push_back({uv.x, uv.y});
     }
   }
-  if (mesh->normal.empty() && world::HasValidIndices(*mesh)) AddSmoothNormals(*mesh);
+  const bool has_normals = !mesh->normal.empty() && !HasGuessedNormals(context.extension);
+  if (!has_normals && world::HasValidIndices(*mesh)) AddSmoothNormals(*mesh);
 
   auto& material = context.materials.at(source.mMaterialIndex);
   if (!material) material = ConvertMaterial(context, source.mMaterialIndex);

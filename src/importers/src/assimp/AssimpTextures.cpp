@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "assimp/AssimpDialect.h"
+#include "assimp/SceneFiles.h"
 #include "imaging/ImageOutput.h"
 #include "logging/Log.h"
 #include "util/Files.h"
@@ -123,20 +124,17 @@ std::optional<util::UUID> LoadEmbedded(AssimpImportContext& context, const aiTex
 // Makes the entity of the image that a material's path means; none where there can't be any.
 std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const std::string& name,
                                           const aiMaterial& material) {
-  const util::Path expected = context.scene_dir / util::ToPath(GetFileName(name, context.extension));
   if (const aiTexture* embedded = context.scene.GetEmbeddedTexture(name.c_str())) {
     if (const auto image = LoadEmbedded(context, *embedded, material)) return image;
-  } else {
-    // Files keep the folders of the machine that they come from; the pictures often lie beside the scene.
-    for (const util::Path& path : {expected, context.scene_dir / expected.GetFileName()}) {
-      if (path.ExistsAsFile()) return LoadFromDisk(context, path);
-    }
+  } else if (const auto file = FindSceneFile(context.scene_dir, name)) {
+    return LoadFromDisk(context, *file);
   }
 
   spdlog::warn("Texture '{}' not found", name);
   if (name.starts_with('*')) return std::nullopt;
   // Without pixels, so that the file can be reported and supplied later.
-  return CreateImage(context, expected, world::ImageSource::kDisk, {});
+  const util::Path expected = util::ToPath(IsGltf(context.extension) ? DecodeUri(name) : name);
+  return CreateImage(context, context.scene_dir / expected, world::ImageSource::kDisk, {});
 }
 
 }  // namespace
