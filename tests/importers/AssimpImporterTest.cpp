@@ -13,6 +13,7 @@
 #include "world/scene/Light.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
+#include "world/scene/VerticalFov.h"
 
 namespace importer {
 namespace {
@@ -136,6 +137,32 @@ TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
   EXPECT_TRUE(GetMaterial().emission.enabled);
   EXPECT_FLOAT_EQ(GetMaterial().emission.power, 0.5f);
   EXPECT_FLOAT_EQ(GetMaterial().emission.color.g, 0.5f);
+}
+
+TEST_F(AssimpImport, ReadsTheOlderMaterialsOfGltf) {
+  const auto load = [&](const std::string& more) {
+    world_ = {};
+    ASSERT_TRUE(Load(WriteGltf(R"("extensions":{"KHR_materials_pbrSpecularGlossiness":{
+        "diffuseFactor":[0.5,0.25,0,1],"glossinessFactor":0.75)" +
+                                   more + "}}",
+                               R"("nodes":[{"mesh":0}],"images":[{"uri":"a.png"}],"textures":[{"source":0}],
+        "extensionsUsed":["KHR_materials_pbrSpecularGlossiness"])")));
+  };
+  load("");
+  EXPECT_EQ(FindTexture<world::ConstantTexture>(world_, GetMaterial().color_id)->rgb,
+            (cgmath::RgbColor<float>{0.5f, 0.25f, 0}));
+  EXPECT_EQ(GetConstant(world_, GetPbr().metallic_id), 0.0f);
+  EXPECT_EQ(GetConstant(world_, GetPbr().roughness_id), 0.25f);
+
+  // The alpha of the picture scales the glossiness.
+  load(R"(,"specularGlossinessTexture":{"index":0})");
+  const auto* roughness = FindTexture<world::BaseMixTexture<true>>(world_, GetPbr().roughness_id);
+  ASSERT_TRUE(roughness);
+  EXPECT_EQ(roughness->blend_amount, 0.25f);
+  EXPECT_EQ(GetConstant(world_, roughness->texture_b_id), 1.0f);
+  const auto* matt = FindTexture<world::FloatImageTexture>(world_, roughness->texture_a_id);
+  ASSERT_TRUE(matt);
+  EXPECT_TRUE(matt->invert && matt->channel == world::Channel::kAlpha);
 }
 
 TEST_F(AssimpImport, TurnsShininessIntoRoughness) {
@@ -293,6 +320,7 @@ TEST_F(AssimpImport, ConvertsLightsAndTheCamera) {
   EXPECT_THAT(camera.look_at.up, IsAt(0, 0, 1));
   EXPECT_EQ(camera.resolution, (cgmath::Size<int>{1280, 640}));
   EXPECT_THAT(camera.perspective_horizontal_fov_deg, FloatNear(80.4400f, 1e-2f));
+  EXPECT_EQ(Count<world::VerticalFov>(world_), 0) << "a wider picture doesn't show more than the file wants";
 }
 
 // A wall of 2 by 1 metres and a spot 3 metres up, whose cone of 60 degrees shines along the wall's front.
@@ -451,6 +479,54 @@ TEST_F(AssimpImport, TransformsTextureCoordinatesAsGltfSays) {
     const float u = 1.5f * mesh.vertex[i].x, v = 2 * mesh.vertex[i].z;
     EXPECT_NEAR(mesh.texture_coord[i].x, std::cos(0.5f) * u + std::sin(0.5f) * v + 0.1f, 1e-5f);
     EXPECT_NEAR(mesh.texture_coord[i].y, -std::sin(0.5f) * u + std::cos(0.5f) * v + 0.2f, 1e-5f);
+  }
+}
+
+// Two corners hang on one joint. The third hangs on another, which is 3 metres higher than when it was bound. The
+// mesh's own node is elsewhere and has the name of a joint.
+TEST_F(AssimpImport, HoldsFiguresByTheirJoints) {
+  ASSERT_TRUE(Load(folder_.Write("figure.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0,1,2]}],
+    "nodes":[{"name":"Arm","mesh":0,"skin":0,"translation":[5,0,0],"scale":[0.01,0.01,0.01]},{"name":"Hip"},
+             {"name":"Arm","translation":[0,3,0]}],
+    "skins":[{"joints":[1,2]}],
+    "buffers":[{"byteLength":36,"uri":"data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAA"},
+               {"byteLength":24,"uri":"data:application/octet-stream;base64,AAAAAAAAAAABAAAA/wAAAP8AAAD/AAAA"}],
+    "bufferViews":[{"buffer":0,"byteLength":36},{"buffer":1,"byteLength":24}],
+    "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,1,0]},
+                 {"bufferView":1,"componentType":5121,"count":3,"type":"VEC4"},
+                 {"bufferView":1,"byteOffset":12,"componentType":5121,"normalized":true,"count":3,"type":"VEC4"}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0,"JOINTS_0":1,"WEIGHTS_0":2}}]}]})")));
+
+  std::vector<cgmath::Point3f> corners;
+  for (const cgmath::Point3f& vertex : GetNewest<world::Mesh>(world_).mesh->vertex) {
+    corners.push_back(cgmath::TransformPoint(GetNewest<world::Object>(world_).object_to_world, vertex));
+  }
+  EXPECT_THAT(corners, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 4)));
+}
+
+TEST_F(AssimpImport, ReadsCoordinatesThatAreSavedAsShortIntegers) {
+  ASSERT_TRUE(Load(folder_.Write("scene.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
+    "extensionsRequired":["KHR_mesh_quantization"],"nodes":[{"mesh":0}],
+    "buffers":[{"byteLength":24,"uri":"data:application/octet-stream;base64,AAAAAAAAAAD/fwAAAAAAAAAA/38AAAAA"}],
+    "bufferViews":[{"buffer":0,"byteLength":24,"byteStride":8}],
+    "accessors":[{"bufferView":0,"componentType":5122,"normalized":true,"count":3,"type":"VEC3"}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0}}]}]})")));
+
+  EXPECT_THAT(GetNewest<world::Mesh>(world_).mesh->vertex,
+              testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 1)));
+}
+
+TEST_F(AssimpImport, SaysWhatAGltfFileNeedsThatCannotBeRead) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"EXT_meshopt_compression", "Save it without meshopt compression."},
+      {"KHR_texture_basisu", "Save it with PNG or JPEG textures."},
+      {"EXT_something_new", "EXT_something_new"},
+  };
+  for (const auto& [extension, advice] : cases) {
+    EXPECT_FALSE(Load(WriteGltf(R"("pbrMetallicRoughness":{})", std::string(R"("nodes":[{"mesh":0}],
+        "extensionsRequired":["KHR_texture_transform",")") + extension +
+                                                                    "\"]")));
+    EXPECT_THAT(world_.ctx().get<ImportFailure>().cause, testing::HasSubstr(advice));
   }
 }
 

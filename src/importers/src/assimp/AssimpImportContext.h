@@ -47,4 +47,11 @@ inline cgmath::Affine3d ToAffine(const aiMatrix4x4& m) {
   return {{{m.a1, m.a2, m.a3, m.b1, m.b2, m.b3, m.c1, m.c2, m.c3}}, {m.a4, m.b4, m.c4}};
 }
 
+// The placement of a node in Assimp's space; the identity where there is none.
+inline aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
+  aiMatrix4x4 transform;
+  for (; node; node = node->mParent) transform = node->mTransformation * transform;
+  return transform;
+}
+
 }  // namespace importer

@@ -7,17 +7,18 @@
 #include <algorithm>
 #include <array>
 #include <assimp/Importer.hpp>
-#include <fstream>
-#include <iterator>
 
 #include "MeshNormals.h"
+#include "assimp/AdaptGltf.h"
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpMaterials.h"
 #include "assimp/AssimpView.h"
 #include "assimp/DamagedFiles.h"
 #include "assimp/ObjectSpace.h"
 #include "assimp/PlyReader.h"
+#include "assimp/Skeletons.h"
 #include "cgmath/BoxCorners.h"
+#include "util/Files.h"
 #include "util/Text.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
@@ -40,6 +41,18 @@ class FileSystem final : public Assimp::DefaultIOSystem {
   }
 };
 
+const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
+  const auto read = [&](const std::string& bytes, const char* hint) {
+    return importer.ReadFileFromMemory(bytes.data(), bytes.size(), 0, hint);
+  };
+  if (auto gltf = IsGltf(extension) ? ReadGltf(path) : std::nullopt) {
+    AdaptGltf(*gltf);
+    return read(WriteGlb(std::move(*gltf)), "glb");
+  }
+  if (const char* hint = GetReaderHint(extension)) return read(util::ReadFile(path).value_or(""), hint);
+  return importer.ReadFile(path.ToString(), 0);
+}
+
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
   CheckForDamage(path, extension);
   ReplacePlyReader(importer);
@@ -53,11 +66,10 @@ const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, con
                               aiProcess_FindInvalidData | aiProcess_GenUVCoords | aiProcess_FlipUVs;
   const unsigned steps = IsGltf(extension) ? kSteps : kSteps | aiProcess_TransformUVCoords;
 
-  const char* hint = GetReaderHint(extension);
-  if (!hint) return importer.ReadFile(path.ToString(), steps);
-  std::ifstream file(path.ToString(), std::ios::binary);
-  const std::string bytes{std::istreambuf_iterator<char>(file), {}};
-  return importer.ReadFileFromMemory(bytes.data(), bytes.size(), steps, hint);
+  if (!ReadRawScene(importer, path, extension)) return nullptr;
+  // The importer's scene is its user's until it is read again.
+  if (IsGltf(extension)) PoseMeshes(const_cast<aiScene&>(*importer.GetScene()));
+  return importer.ApplyPostProcessing(steps);
 }
 
 std::optional<int> GetMetadataInt(const aiMetadata* metadata, const char* key) {

@@ -54,7 +54,33 @@ util::UUID MakeConstant(world::World& world, float value) {
   return world::CreateFloatConstantTextureEntity(world, value).Get<util::UUID>();
 }
 
+// The older model of glTF has it. Assimp gives such a material the values of the newer model as well.
+std::optional<float> GetGlossiness(const aiMaterial& material) { return GetFloat(material, "$mat.glossinessFactor"); }
+
+// One minus the glossiness, which an image may scale with its alpha.
+util::UUID ConvertGlossiness(AssimpImportContext& context, const aiMaterial& source, float glossiness) {
+  const auto image = LoadMaterialTexture(context, source, {aiTextureType_SPECULAR});
+  if (!image) return MakeConstant(context.world, Saturate(1 - glossiness));
+
+  world::FloatImageTexture inverse;
+  inverse.image_id = *image;
+  inverse.invert = true;
+  inverse.channel = world::Channel::kAlpha;
+  inverse.color_space = world::ColorSpace::kLinear;
+  const auto roughness = world::CreateTextureEntity(context.world, world::Texture(inverse)).Get<util::UUID>();
+  if (glossiness >= 1) return roughness;
+
+  const world::BaseMixTexture<true> mix{roughness, MakeConstant(context.world, 1), 1 - glossiness};
+  return world::CreateTextureEntity(context.world, world::Texture(mix)).Get<util::UUID>();
+}
+
 void ConvertMetallicAndRoughness(AssimpImportContext& context, const aiMaterial& source, world::PBRMaterial& pbr) {
+  if (const auto glossiness = GetGlossiness(source)) {
+    pbr.metallic_id = MakeConstant(context.world, 0);
+    pbr.roughness_id = ConvertGlossiness(context, source, *glossiness);
+    return;
+  }
+
   float roughness = GetFloat(source, "$mat.roughnessFactor").value_or(0.5f);
   const float shininess = GetFloat(source, "$mat.shininess").value_or(0.0f);
   if (!GetFloat(source, "$mat.roughnessFactor") && shininess > 0) roughness = std::sqrt(2 / (shininess + 2));
@@ -118,10 +144,13 @@ util::UUID ConvertMaterial(AssimpImportContext& context, unsigned index) {
   world::PBRMaterial pbr;
 
   // Base colour: an image stands in for the value.
-  const auto base = GetColor(context, source, "$clr.base");
+  const bool has_glossiness = GetGlossiness(source).has_value();
+  const auto base = has_glossiness ? std::nullopt : GetColor(context, source, "$clr.base");
   const aiColor4D color =
       base ? *base : GetColor(context, source, "$clr.diffuse").value_or(aiColor4D(0.8f, 0.8f, 0.8f, 1));
-  const auto color_image = LoadMaterialTexture(context, source, {aiTextureType_BASE_COLOR, aiTextureType_DIFFUSE});
+  const auto color_image =
+      has_glossiness ? LoadMaterialTexture(context, source, {aiTextureType_DIFFUSE})
+                     : LoadMaterialTexture(context, source, {aiTextureType_BASE_COLOR, aiTextureType_DIFFUSE});
   material.color_id = color_image
                           ? MakeColorTexture(world, *color_image, world::ColorSpace::kSRGB)
                           : world::CreateConstantTextureEntity(world, {color.r, color.g, color.b}).Get<util::UUID>();

@@ -21,13 +21,6 @@ namespace {
 cgmath::Vector3f ToVector(const aiVector3D& v) { return {v.x, v.y, v.z}; }
 cgmath::Point3f ToPoint(const aiVector3D& v) { return {v.x, v.y, v.z}; }
 
-// The placement of a node in Assimp's space; the identity where there is none.
-aiMatrix4x4 ComputeGlobalTransform(const aiNode* node) {
-  aiMatrix4x4 transform;
-  for (; node; node = node->mParent) transform = node->mTransformation * transform;
-  return transform;
-}
-
 // The frame of the node that a light or camera is named after.
 cgmath::Affine3d GetFrame(const AssimpImportContext& context, const aiString& name) {
   return context.root_transform * ToAffine(ComputeGlobalTransform(context.scene.mRootNode->FindNode(name)));

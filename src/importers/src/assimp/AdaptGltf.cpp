@@ -1,0 +1,194 @@
+#include "assimp/AdaptGltf.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+#include <map>
+#include <set>
+#include <stdexcept>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace importer {
+namespace {
+
+using nlohmann::json;
+
+enum ComponentType { kByte = 5120, kUnsignedByte, kShort, kUnsignedShort, kUnsignedInt = 5125, kFloat };
+
+// ---- Numbers
+
+template <class Integer>
+float ReadNumber(const char* data, bool normalized) {
+  Integer value{};
+  std::memcpy(&value, data, sizeof value);
+  const auto number = static_cast<float>(value);
+  return normalized ? std::max(number / static_cast<float>(std::numeric_limits<Integer>::max()), -1.0f) : number;
+}
+
+struct NumberFormat {
+  float (*read)(const char* data, bool normalized);
+  std::size_t size;
+};
+
+NumberFormat GetFormat(int component_type) {
+  if (component_type == kByte) return {ReadNumber<std::int8_t>, 1};
+  if (component_type == kUnsignedByte) return {ReadNumber<std::uint8_t>, 1};
+  if (component_type == kShort) return {ReadNumber<std::int16_t>, 2};
+  if (component_type == kUnsignedShort) return {ReadNumber<std::uint16_t>, 2};
+  throw std::runtime_error("the file is damaged");
+}
+
+// Adds the numbers to the buffer and returns the index of their view.
+std::size_t AddFloats(const std::vector<float>& numbers, Gltf& gltf) {
+  gltf.buffer.resize((gltf.buffer.size() + 3) / 4 * 4);
+  const std::size_t begin = gltf.buffer.size(), size = numbers.size() * sizeof(float);
+  gltf.buffer.append(reinterpret_cast<const char*>(numbers.data()), size);
+  json& views = gltf.document["bufferViews"];
+  views.push_back({{"buffer", 0}, {"byteOffset", begin}, {"byteLength", size}});
+  return views.size() - 1;
+}
+
+// Assimp copies the bits of integers into its floats.
+void ConvertToFloats(json& accessor, Gltf& gltf) {
+  const int type = accessor.at("componentType");
+  if (type == kFloat || accessor.contains("sparse")) return;
+  accessor["componentType"] = kFloat;
+  if (!accessor.contains("bufferView")) return;  // Draco's decoder will give floats
+
+  const std::string shape = accessor.at("type");
+  const std::size_t width = shape == "VEC2" ? 2 : shape == "VEC3" ? 3 : 4, count = accessor.at("count");
+  const auto [read, size] = GetFormat(type);
+  const bool normalized = accessor.value("normalized", false);
+  const json& view = gltf.document["bufferViews"].at(accessor.at("bufferView").get<std::size_t>());
+  const std::size_t stride = std::max(view.value("byteStride", width * size), width * size);
+  const std::size_t begin = view.value("byteOffset", std::size_t(0)) + accessor.value("byteOffset", std::size_t(0));
+  const std::size_t available = gltf.buffer.size() - std::min(begin, gltf.buffer.size());
+  if (available < width * size || count > (available - width * size) / stride + 1) {
+    throw std::runtime_error("the file is damaged");
+  }
+
+  std::vector<float> numbers;
+  numbers.reserve(count * width);
+  for (std::size_t i = 0; i < count; ++i) {
+    const char* const element = gltf.buffer.data() + begin + i * stride;
+    for (std::size_t j = 0; j < width; ++j) numbers.push_back(read(element + j * size, normalized));
+  }
+  accessor["bufferView"] = AddFloats(numbers, gltf);
+  accessor["byteOffset"] = 0;
+}
+
+// Assimp loses 32-bit indices that Draco has compressed.
+void ShortenDracoIndices(json& primitive, json& accessors) {
+  static const json::json_pointer kDraco("/extensions/KHR_draco_mesh_compression");
+  if (!primitive.contains(kDraco) || !primitive.contains("indices")) return;
+  json& indices = accessors.at(primitive.at("indices").get<std::size_t>());
+  if (indices.at("componentType") != kUnsignedInt) return;
+
+  const json& positions = accessors.at(primitive.at("attributes").at("POSITION").get<std::size_t>());
+  if (positions.at("count") > std::numeric_limits<std::uint16_t>::max()) {
+    throw std::runtime_error(
+        "a mesh of more than 65,535 vertices has Draco compression, which can't be read. Save the file without it.");
+  }
+  indices["componentType"] = kUnsignedShort;
+}
+
+void AdaptMeshes(Gltf& gltf) {
+  json& accessors = gltf.document["accessors"];
+  for (json& mesh : gltf.document["meshes"]) {
+    for (json& primitive : mesh.at("primitives")) {
+      for (const auto& [name, accessor] : primitive.at("attributes").items()) {
+        const bool has_floats = name == "POSITION" || name == "NORMAL" || name == "TANGENT" ||
+                                name.starts_with("TEXCOORD_") || name.starts_with("WEIGHTS_");
+        if (has_floats) ConvertToFloats(accessors.at(accessor.get<std::size_t>()), gltf);
+      }
+      ShortenDracoIndices(primitive, accessors);
+    }
+  }
+}
+
+// ---- Textures
+
+// Assimp passes over the extension that names pictures in this format.
+void AdaptTextures(json& document) {
+  static const json::json_pointer kPicture("/extensions/EXT_texture_webp/source");
+  for (json& texture : document["textures"]) {
+    if (texture.contains(kPicture)) texture["source"] = texture[kPicture];
+  }
+}
+
+// ---- Nodes
+
+const json::json_pointer kLightOfNode("/extensions/KHR_lights_punctual/light");
+
+// Assimp gives each mesh one skeleton and each light one place.
+void GiveNodesTheirOwn(json& document) {
+  json& nodes = document["nodes"];
+  std::map<std::size_t, int> mesh_uses;
+  for (const json& node : nodes) {
+    if (node.contains("mesh")) ++mesh_uses[node["mesh"]];
+  }
+  std::set<std::size_t> placed_lights;
+  const auto copy = [](json& list, json& index) {
+    list.push_back(json(list.at(index.get<std::size_t>())));
+    index = list.size() - 1;
+  };
+  for (json& node : nodes) {
+    if (node.contains("skin") && node.contains("mesh") && mesh_uses[node["mesh"]] > 1) {
+      copy(document["meshes"], node["mesh"]);
+    }
+    if (node.contains(kLightOfNode) && !placed_lights.insert(node[kLightOfNode].get<std::size_t>()).second) {
+      copy(document.at("extensions").at("KHR_lights_punctual").at("lights"), node[kLightOfNode]);
+    }
+  }
+}
+
+// Assimp finds joints, lights and cameras by the names of their nodes.
+void MakeNamesUnique(json& document) {
+  json& nodes = document["nodes"];
+  std::set<std::size_t> looked_up;
+  for (const json& skin : document["skins"]) {
+    for (const json& joint : skin.at("joints")) looked_up.insert(joint.get<std::size_t>());
+  }
+  std::map<std::string, int> uses;
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    ++uses[nodes[i].value("name", "")];
+    if (nodes[i].contains("camera") || nodes[i].contains(kLightOfNode)) looked_up.insert(i);
+  }
+  for (const std::size_t i : looked_up) {
+    const std::string name = nodes.at(i).value("name", "");
+    if (!name.empty() && uses[name] > 1) nodes[i]["name"] = fmt::format("{} {}", name, i);
+  }
+}
+
+// Assimp crashes without these matrices, which a skin may leave out where they are the identity.
+void CompleteSkins(Gltf& gltf) {
+  for (json& skin : gltf.document["skins"]) {
+    if (skin.contains("inverseBindMatrices")) continue;
+    const std::size_t count = skin.at("joints").size();
+    std::vector<float> matrices(count * 16);
+    for (std::size_t i = 0; i < matrices.size(); ++i) matrices[i] = i % 16 % 5 == 0 ? 1.0f : 0.0f;
+    json& accessors = gltf.document["accessors"];
+    skin["inverseBindMatrices"] = accessors.size();
+    accessors.push_back(
+        {{"bufferView", AddFloats(matrices, gltf)}, {"componentType", kFloat}, {"count", count}, {"type", "MAT4"}});
+  }
+}
+
+}  // namespace
+
+void AdaptGltf(Gltf& gltf) try {
+  AdaptMeshes(gltf);
+  AdaptTextures(gltf.document);
+  CompleteSkins(gltf);
+  GiveNodesTheirOwn(gltf.document);
+  MakeNamesUnique(gltf.document);
+} catch (const json::exception&) {
+  throw std::runtime_error("the file is damaged");
+}
+
+}  // namespace importer
