@@ -237,20 +237,47 @@ TEST_F(Commands, StopAgentsInFrontOfAModalDialog) {
   EXPECT_FALSE(user.Sees("Lumentide Version"));
 }
 
+TEST_F(Commands, StopAnAgentInTheNarrowestViewport) {
+  auto& activity = world.ctx().emplace<world::AgentActivity>();
+  activity.active_calls = {{"1", std::string(161, 'x'), "waiting for 30000 samples", 0.5f}};
+  user.DragAt({1024 * 0.7f - 2, 300}, {0, 300});
+  const auto badge = user.Locate("##OpenAgentPopup");
+  EXPECT_GE(badge.x, 0);
+  EXPECT_LT(badge.x + badge.width, world.ctx().get<world::ViewportCamera>().viewport_size.width);
+  user.Choose({"##OpenAgentPopup", "Stop Agent Access"});
+  EXPECT_TRUE(world.ctx().contains<world::StopAgentAccessRequest>());
+}
+
 TEST_F(Commands, NoAgentClicksWhileTheUserMayStopIt) {
   world.ctx().emplace<world::AgentActivity>().sessions = {{"1", "claude-code"}};
-  user.Click("##OpenAgentPopup");
-  user.Wait(1);
-  const auto click = std::make_shared<world::UiAutomationRequest>();
-  click->steps = {{.type = world::UiInputStepType::kButton, .down = true}};
-  world.ctx().get<world::UiAutomation>().requests.push_back(click);
+  const auto badge = user.Locate("##OpenAgentPopup");
+  const auto click = [] {
+    auto request = std::make_shared<world::UiAutomationRequest>();
+    request->steps = {{.type = world::UiInputStepType::kButton, .down = true}};
+    return request;
+  };
+  auto& requests = world.ctx().get<world::UiAutomation>().requests;
+
+  // The user's hand, which no script moves.
+  ImGui::GetIO().MousePos = {badge.x + 9, badge.y + 9};
+  for (const bool down : {false, true, false}) {
+    ImGui::GetIO().MouseDown[ImGuiMouseButton_Left] = down;
+    user.Wait(2);
+  }
+  const auto first = click(), second = click();
+  requests.push_back(first);
   user.Wait(10);
-  EXPECT_FALSE(click->done);
+  EXPECT_FALSE(first->done);
   EXPECT_TRUE(user.Sees("Stop Agent Access"));
 
+  // The pointer is still on the badge, so the script's click opens the popup again. That doesn't shut it out.
   ImGui::ClosePopupsOverWindow(nullptr, false);
   user.Wait(10);
-  EXPECT_TRUE(click->done);
+  EXPECT_TRUE(first->done);
+  EXPECT_TRUE(user.Sees("Stop Agent Access"));
+  requests.push_back(second);
+  user.Wait(10);
+  EXPECT_TRUE(second->done);
 }
 
 TEST(AgentBadge, SaysWhatMattersMost) {

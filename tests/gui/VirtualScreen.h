@@ -10,7 +10,9 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 // A screen of its own for a test, and the hands of a user at it.
@@ -107,6 +109,18 @@ class VirtualScreen {
     const unsigned long color = XGetPixel(image, 0, 0) & 0xFFFFFF;
     XDestroyImage(image);
     return color;
+  }
+
+  // The first pixel of this colour in a part of the window, row by row.
+  std::optional<std::pair<int, int>> FindPixel(unsigned long color, int x, int y, int width, int height) {
+    XImage* image = XGetImage(display_, FindWindow(), x, y, static_cast<unsigned>(width), static_cast<unsigned>(height),
+                              AllPlanes, ZPixmap);
+    std::optional<std::pair<int, int>> found;
+    for (int i = 0; i < width * height && !found; ++i) {
+      if ((XGetPixel(image, i % width, i / width) & 0xFFFFFF) == color) found = {x + i % width, y + i / width};
+    }
+    XDestroyImage(image);
+    return found;
   }
 
  private:

@@ -256,11 +256,7 @@ std::shared_ptr<world::UiAutomationRequest> User::Play(Steps steps, bool capture
   request->steps = std::move(steps);
   request->capture_window = capture;
   world_.ctx().get<world::UiAutomation>().requests.push_back(request);
-  WaitFor([&] {
-    // Agents have to wait for a person, but this plays one.
-    world_.ctx().get<world::UiAutomation>().held_by_user = false;
-    return request->done;
-  });
+  WaitFor([&] { return request->done; });
   return request;
 }
 

@@ -9,6 +9,8 @@
 #include "style/Colors.h"
 #include "style/ImGui.h"
 #include "style/Scaled.h"
+#include "util/Text.h"
+#include "widgets/Text.h"
 #include "world/World.h"
 #include "world/app/UiAutomation.h"
 #include "world/app/ViewportCamera.h"
@@ -59,32 +61,50 @@ void DrawProgress(const ImVec2& left, float progress) {
 // What the badge says, and where.
 struct Badge {
   Look look;
-  std::string name;
+  std::string name, detail;
+  std::optional<float> progress;
   float name_x = 0, detail_x = 0, detail_end = 0;  // from its left edge
   ImVec2 corner, size;
 };
 
-// Empty when there is nothing to say, or no room for it.
+// Empty when there is nothing to say. Only here can the user stop agents, so the narrowest viewport has the icon: first
+// the bar makes room, then the end of the text.
 std::optional<Badge> LayOutBadge(const AgentIndicatorState& state, const cgmath::Rectangle<float>& viewport) {
   if (state.kind == Kind::kNone) return std::nullopt;
 
-  Badge badge{.look = GetLook(state.kind)};
-  if (!state.title.empty()) badge.name = state.title + (state.kind == Kind::kActive ? " is " : " ");
-  badge.name_x = ImGui::CalcTextSize(badge.look.icon).x + Scaled(16);
-  badge.detail_x = badge.name_x + ImGui::CalcTextSize(badge.name.c_str()).x;
-  badge.detail_end = badge.detail_x + ImGui::CalcTextSize(state.detail.c_str()).x;
-  badge.size = {badge.detail_end + Scaled(state.progress ? 76 : 10), ImGui::GetTextLineHeight() + Scaled(12)};
-  if (badge.size.x + 2 * Scaled(kMargin) > viewport.width) return std::nullopt;
+  const float padding = Scaled(10), gap = Scaled(6), bar_area = Scaled(66);
+  const std::string name = state.title + (state.title.empty() ? "" : state.kind == Kind::kActive ? " is " : " ");
+  std::string text = name + state.detail;
 
-  badge.corner = {std::floor(viewport.x + viewport.width - badge.size.x - Scaled(kMargin)),
+  Badge badge{.look = GetLook(state.kind)};
+  badge.name_x = padding + ImGui::CalcTextSize(badge.look.icon).x + gap;
+  const float room = viewport.width - 2 * Scaled(kMargin) - badge.name_x - padding;
+  if (ImGui::CalcTextSize(text.c_str()).x + bar_area <= room) badge.progress = state.progress;
+  text = room < ImGui::CalcTextSize("\u2026").x ? "" : Shorten(text, room);
+  if (text.empty()) badge.name_x -= gap;
+
+  badge.name = util::CutText(text, name.size());
+  badge.detail = text.substr(badge.name.size());
+  badge.detail_x = badge.name_x + ImGui::CalcTextSize(badge.name.c_str()).x;
+  badge.detail_end = badge.detail_x + ImGui::CalcTextSize(badge.detail.c_str()).x;
+  badge.size = {badge.detail_end + (badge.progress ? bar_area : 0) + padding, ImGui::GetTextLineHeight() + Scaled(12)};
+  badge.corner = {std::floor(std::max(viewport.x + viewport.width - badge.size.x - Scaled(kMargin), viewport.x)),
                   std::floor(viewport.y + Scaled(kMargin))};
   return badge;
 }
 
-void DrawBadge(const AgentIndicatorState& state, const Badge& badge) {
-  const auto& [look, name, name_x, detail_x, detail_end, corner, size] = badge;
+// Context value while the popup is one that a person opened: an agent can click the badge, too.
+struct PopupOpenedByHand {};
+
+void DrawBadge(world::World& world, const Badge& badge) {
+  const auto& [look, name, detail, progress, name_x, detail_x, detail_end, corner, size] = badge;
   ImGui::SetCursorScreenPos(corner);
   if (ImGui::InvisibleButton("##OpenAgentPopup", size)) ImGui::OpenPopup(kPopup);
+  if (ImGui::IsItemActivated()) {
+    const auto* automation = world.ctx().find<world::UiAutomation>();
+    world.ctx().erase<PopupOpenedByHand>();
+    if (!automation || !automation->applying_input) world.ctx().emplace<PopupOpenedByHand>();
+  }
   const ImGuiCol background = ImGui::IsItemActive()    ? ImGuiCol_ButtonActive
                               : ImGui::IsItemHovered() ? ImGuiCol_ButtonHovered
                                                        : ImGuiCol_PopupBg;
@@ -97,8 +117,8 @@ void DrawBadge(const AgentIndicatorState& state, const Badge& badge) {
   const float y = corner.y + Scaled(6);
   canvas.AddText({corner.x + Scaled(10), y}, look.icon_color, look.icon);
   canvas.AddText({corner.x + name_x, y}, ImGui::GetColorU32(ImGuiCol_Text), name.c_str());
-  canvas.AddText({corner.x + detail_x, y}, look.detail_color, state.detail.c_str());
-  if (state.progress) DrawProgress({corner.x + detail_end + Scaled(6), corner.y + size.y / 2}, *state.progress);
+  canvas.AddText({corner.x + detail_x, y}, look.detail_color, detail.c_str());
+  if (progress) DrawProgress({corner.x + detail_end + Scaled(6), corner.y + size.y / 2}, *progress);
 }
 
 void DrawStoppedAccess(world::World& world) {
@@ -118,7 +138,7 @@ void DrawAgents(world::World& world, const world::AgentActivity& activity) {
   ImGui::Spacing();
   ImGui::PushStyleColor(ImGuiCol_Button, IM_COL32(72, 39, 39, 242));
   ImGui::PushStyleColor(ImGuiCol_ButtonHovered, IM_COL32(218, 92, 92, 255));
-  if (ImGui::Button((std::string(kStopIcon) + " Stop Agent Access").c_str())) {
+  if (ImGui::Button("\uE1D5 Stop Agent Access")) {
     world.ctx().emplace<world::StopAgentAccessRequest>();
     ImGui::CloseCurrentPopup();
   }
@@ -135,12 +155,18 @@ void DrawAgents(world::World& world, const world::AgentActivity& activity) {
 // Hangs below the badge.
 void DrawPopup(world::World& world, const world::AgentActivity& activity, const cgmath::Rectangle<float>& viewport) {
   const float width = Scaled(280);
-  ImGui::SetNextWindowPos(
-      {std::max(viewport.x + viewport.width - Scaled(12) - width, viewport.x), viewport.y + Scaled(44)});
+  const ImVec2 corner(std::max(viewport.x + viewport.width - Scaled(kMargin) - width, viewport.x),
+                      viewport.y + Scaled(44));
+  ImGui::SetNextWindowPos(corner);
   ImGui::SetNextWindowSize({width, 0});
+  // In a low window, or with many agents, it scrolls.
+  const ImGuiViewport& screen = *ImGui::GetMainViewport();
+  ImGui::SetNextWindowSizeConstraints({0, 0}, {FLT_MAX, screen.Pos.y + screen.Size.y - corner.y});
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {Scaled(12), Scaled(10)});
   if (ImGui::BeginPopup(kPopup)) {
-    if (auto* automation = world.ctx().find<world::UiAutomation>()) automation->held_by_user = true;
+    if (auto* automation = world.ctx().find<world::UiAutomation>()) {
+      automation->held_by_user = world.ctx().contains<PopupOpenedByHand>();
+    }
     ImGui::TextUnformatted("AI Agents");
     ImGui::Separator();
     if (activity.access_stopped) {
@@ -165,7 +191,7 @@ float DrawAgentIndicator(world::World& world, const cgmath::Rectangle<float>& vi
   const auto badge = LayOutBadge(state, viewport);
   // A dialog would lie over it and take its clicks.
   if (!ImGui::GetTopMostPopupModal()) {
-    if (badge) DrawBadge(state, *badge);
+    if (badge) DrawBadge(world, *badge);
     DrawPopup(world, *activity, viewport);
   }
   return badge ? Scaled(kMargin) + badge->size.y : 0;
@@ -186,7 +212,7 @@ void DrawAgentIndicatorBesideWindow(world::World& world, const cgmath::Rectangle
   ImGui::PushClipRect(screen.Pos, {screen.Pos.x + screen.Size.x, screen.Pos.y + screen.Size.y}, false);
   ImGui::SetCursorScreenPos(badge ? badge->corner : ImVec2(viewport.x, viewport.y));
   ImGui::BeginChild("##Agents", badge ? badge->size : ImVec2(1, 1), ImGuiChildFlags_None, kFlags);
-  if (badge) DrawBadge(state, *badge);
+  if (badge) DrawBadge(world, *badge);
   DrawPopup(world, *activity, viewport);
   ImGui::EndChild();
   ImGui::PopClipRect();

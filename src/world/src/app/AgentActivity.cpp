@@ -13,6 +13,8 @@ struct KnownAgent {
   std::string_view display_name;
 };
 
+constexpr std::size_t kMaxNameBytes = 40;
+
 // The first match counts.
 constexpr KnownAgent kKnownAgents[] = {
     {"claude", "Claude"},   {"codex", "Codex"},
@@ -29,7 +31,8 @@ std::string GetAgentDisplayName(const std::string& name) {
   for (const auto& [needle, display_name] : kKnownAgents) {
     if (lower.find(needle) != std::string::npos) return std::string(display_name);
   }
-  return name.empty() ? "Agent" : name;
+  if (name.empty()) return "Agent";
+  return name.size() <= kMaxNameBytes ? name : std::string(util::CutText(name, kMaxNameBytes)) + "\u2026";
 }
 
 }  // namespace world

@@ -37,7 +37,7 @@ struct AgentActivity {
 struct AllowAgentAccessRequest {};
 struct StopAgentAccessRequest {};
 
-// The name under which the user knows an agent that calls itself `name`.
+// The name under which the user knows an agent that calls itself `name`. Never long.
 std::string GetAgentDisplayName(const std::string& name);
 
 }  // namespace world
