@@ -7,7 +7,7 @@
 #include "TemporaryFolder.h"
 #include "ToolTest.h"
 #include "mcp/McpSystem.h"
-#include "server/Sessions.h"
+#include "server/McpHttpServer.h"
 #include "server/ToolCallQueue.h"
 #include "util/Files.h"
 #include "world/app/AgentActivity.h"
@@ -193,6 +193,22 @@ TEST_F(ServerTest, EndsSessionsAndCallsWhenTheUserStopsAccess) {
   EXPECT_EQ(agent_->MakeClient().Delete("/mcp", session)->status, 404);
 }
 
+TEST_F(ServerTest, ShowsNoCallWhoseClientHasGone) {
+  world_.ctx().emplace<world::UiAutomation>().available = true;
+  httplib::Client impatient = agent_->MakeClient();
+  impatient.set_read_timeout(0, 300'000);
+  auto call = std::async(std::launch::async, [&] {
+    return impatient.Post(
+        "/mcp", {{"Mcp-Session-Id", agent_->session_id}},
+        R"({"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {"name": "get_window_image"}})",
+        "application/json");
+  });
+  RunFramesUntil([&] { return !GetActivity().active_calls.empty(); });
+  RunFramesUntil([&] { return GetActivity().active_calls.empty(); });
+  EXPECT_FALSE(call.get());
+  EXPECT_FALSE(GetActivity().last_finished) << "it goes on";
+}
+
 TEST(Sessions, LeaveTheListWhenTheyAreSilentAndComeBackWithACall) {
   Sessions sessions;
   const auto start = Sessions::Clock::now();
@@ -204,6 +220,20 @@ TEST(Sessions, LeaveTheListWhenTheyAreSilentAndComeBackWithACall) {
   EXPECT_EQ(sessions.GetConnected(start + 6min).size(), 1u) << "however long the call takes";
   sessions.EndRequest(id, start + 6min);
   EXPECT_EQ(sessions.GetConnected(start + 7min).size(), 1u);
+  EXPECT_TRUE(sessions.GetConnected(start + 12min).empty());
+}
+
+TEST(McpHttpServer, ShowsAnAgentThatHasLeftForSomeMinutes) {
+  const ToolRegistry registry;
+  const McpProtocol protocol(registry, {});
+  ToolCallQueue queue(registry);
+  McpHttpServer server({.host = "127.0.0.1"}, protocol, queue);
+  ASSERT_TRUE(server.Start());
+  Agent agent(server.GetUrl());
+  agent.Connect();
+  agent.Request("ping");
+  EXPECT_EQ(server.GetSessions().size(), 1u);
+  EXPECT_TRUE(server.GetSessions(Sessions::Clock::now() + 6min).empty());
 }
 
 TEST_F(ServerTest, LosesNoneOfManyCallsAndRunsNoneWhileAccessIsStopped) {
@@ -279,7 +309,7 @@ TEST(ToolCallQueue, AnswersWhateverAToolThrowsAndWhatComesWhileItIsClosed) {
   ToolCallQueue queue(registry);
   world::World world;
   const auto call = [&](const json& what) {
-    auto result = queue.Call({"", "", *registry.Find("throw"), what});
+    auto result = queue.Call({"", "", *registry.Find("throw"), what, {}});
     queue.Process(world);
     return result.get().ToJson();
   };

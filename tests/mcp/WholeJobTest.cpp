@@ -160,6 +160,11 @@ class SlowClient {
 
   // False once the server has hung up.
   bool Send(const std::string& text) const { return send(socket_, text.data(), text.size(), MSG_NOSIGNAL) > 0; }
+  std::string Receive() const {
+    std::string answer(1000, '\0');
+    answer.resize(static_cast<std::size_t>(std::max<ssize_t>(recv(socket_, answer.data(), answer.size(), 0), 0)));
+    return answer;
+  }
 
  private:
   int socket_ = socket(AF_INET, SOCK_STREAM, 0);
@@ -185,6 +190,15 @@ TEST_F(WholeJob, NoClientHoldsUpTheOthersOrTheEndOfTheProgram) {
   std::this_thread::sleep_for(500ms);
   EXPECT_TRUE(Ask("get_scene").contains("camera"));
 
+  // A bare newline ends a line, but not the headers.
+  for (const int headers : {1, 10'000}) {
+    const SlowClient client(port);
+    std::string text = "\n\nContent-Length: 0\r\n";
+    for (int i = 0; i < headers; ++i) text += "X: y\r\n";
+    client.Send(text + "\r\n");
+    EXPECT_EQ(client.Receive().find("Invalid host") != std::string::npos, headers == 1) << headers;
+  }
+
   const SlowClient talkative(port);
   const std::string header = std::string(1 << 20, 'x') + "\r\nX: ";
   int sent = 0;
@@ -208,6 +222,25 @@ TEST_F(WholeJob, AnAgentWaitsForTheUsersHand) {
     EXPECT_EQ(input.wait_for(100ms), std::future_status::timeout);
   }
   EXPECT_THAT(input.get()[0]["text"].get<std::string>(), testing::StartsWith("Input sequence completed"));
+}
+
+TEST_F(WholeJob, TheUserStopsAnAgentWithALongNameInANarrowWindow) {
+  ASSERT_NO_FATAL_FAILURE(Start());
+  screen_.Resize(650, 700);
+  agent_->Connect({{"clientInfo", {{"name", std::string(161, 'x')}}}});
+  Call("set_render_settings", R"({"samples": 30000})");
+  auto waiting = std::async(std::launch::async, [&] {
+    return agent_->Call("render_control",
+                        {{"action", "status"}, {"wait_for_samples", 30000}, {"timeout_seconds", 100}});
+  });
+
+  // The icon of the badge, and then the button in its popup.
+  for (const unsigned long color : {0xFF9306, 0x462727}) {
+    std::optional<std::pair<int, int>> place;
+    while (!(place = screen_.FindPixel(color, 0, 82, 340, 400))) std::this_thread::sleep_for(10ms);
+    screen_.Click(place->first, place->second);
+  }
+  EXPECT_THAT(waiting.get().dump(), testing::HasSubstr("The user stopped agent access"));
 }
 
 TEST_F(WholeJob, AnAgentAppliesTheUsersOwnMaterialWithoutAService) {

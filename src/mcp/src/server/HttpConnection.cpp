@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <string_view>
 
 namespace mcp {
 namespace {
@@ -15,6 +16,7 @@ constexpr auto kRequestTimeout = 5s;
 constexpr auto kStandstillTimeout = 5s;  // of a client that doesn't take its answer
 constexpr int kPollMs = 50;              // in which the end of the server is noticed
 
+constexpr std::string_view kEndOfHeaders = "\n\r\n";  // where the library sees it: at a line of "\r\n" alone
 constexpr size_t kMaxHeaderBytes = 32 << 10;
 constexpr size_t kMaxRequestBytes = 16 << 20;  // a body of the largest size, and the frames of its chunks
 
@@ -24,11 +26,16 @@ bool HttpConnection::is_readable() const { return position_ < received_.size() |
 
 bool HttpConnection::is_writable() const { return Wait(POLLOUT, Clock::now()); }
 
+bool HttpConnection::HasClientGone() const {
+  pollfd socket{socket_, POLLRDHUP, 0};
+  return poll(&socket, 1, 0) > 0;
+}
+
 ssize_t HttpConnection::read(char* data, size_t size) {
   if (position_ == received_.size() && !Receive()) return -1;
 
   const size_t count = std::min(size, received_.size() - position_);
-  for (size_t i = 0; i < count && line_ends_ < 2; ++i) CountHeaderByte(received_[position_ + i]);
+  for (size_t i = 0; i < count && matched_end_ < kEndOfHeaders.size(); ++i) CountHeaderByte(received_[position_ + i]);
   if (header_bytes_ > kMaxHeaderBytes) return -1;
   std::copy_n(received_.begin() + static_cast<std::ptrdiff_t>(position_), count, data);
   position_ += count;
@@ -37,10 +44,10 @@ ssize_t HttpConnection::read(char* data, size_t size) {
 
 void HttpConnection::CountHeaderByte(char byte) {
   ++header_bytes_;
-  if (byte == '\n') {
-    ++line_ends_;
-  } else if (byte != '\r') {
-    line_ends_ = 0;
+  if (byte == kEndOfHeaders[matched_end_]) {
+    ++matched_end_;
+  } else {
+    matched_end_ = byte == kEndOfHeaders[0] ? 1 : 0;
   }
 }
 

@@ -21,6 +21,9 @@ class HttpConnection final : public httplib::Stream {
   ssize_t write(const char* data, size_t size) override;
   socket_t socket() const override { return socket_; }
 
+  // Whether nobody waits for the answer any more.
+  bool HasClientGone() const;
+
   // Nobody asks for these.
   void get_remote_ip_and_port(std::string&, int&) const override {}
   void get_local_ip_and_port(std::string&, int&) const override {}
@@ -41,7 +44,7 @@ class HttpConnection final : public httplib::Stream {
   size_t total_bytes_ = 0;
 
   size_t header_bytes_ = 0;
-  int line_ends_ = 0;  // in a row: the second one ends the headers
+  size_t matched_end_ = 0;  // of the bytes that end the headers
 };
 
 }  // namespace mcp

@@ -36,6 +36,9 @@ class CountingPool : public httplib::ThreadPool {
   std::atomic<int>& count_;
 };
 
+// The one that this thread serves: the library doesn't show it to its handlers.
+thread_local const HttpConnection* current_connection = nullptr;
+
 class LimitedServer : public httplib::Server {
  public:
   explicit LimitedServer(const std::atomic<bool>& is_ending) : is_ending_(is_ending) {}
@@ -44,6 +47,7 @@ class LimitedServer : public httplib::Server {
   // An idle connection would hold a worker, so each one serves one request.
   bool process_and_close_socket(socket_t socket) override {
     HttpConnection connection(socket, is_ending_);
+    current_connection = &connection;
     bool is_closed = false;
     const bool is_served = process_request(connection, true, is_closed, nullptr);
     shutdown(socket, SHUT_RDWR);
@@ -121,6 +125,8 @@ HttpListener::~HttpListener() {
   server_->stop();
   thread_.join();
 }
+
+bool HttpListener::HasClientGone() { return current_connection->HasClientGone(); }
 
 bool HttpListener::Listen(const std::string& host, int port) {
   port_ = port == 0 ? server_->bind_to_any_port(host) : server_->bind_to_port(host, port) ? port : 0;

@@ -24,6 +24,9 @@ class HttpListener {
   // Waits for the handlers that are running, and hangs up on clients that are still sending.
   ~HttpListener();
 
+  // Within a handler: whether its client has hung up.
+  static bool HasClientGone();
+
   // False when the port is taken. With port 0 the operating system chooses one. Called once.
   bool Listen(const std::string& host, int port);
   int GetPort() const { return port_; }

@@ -16,6 +16,7 @@ constexpr const char* kSessionHeader = "Mcp-Session-Id";
 constexpr const char* kAccessStopped =
     "The user stopped agent access in Lumentide. They can allow it again in the agent indicator of the render window.";
 constexpr std::size_t kMaxClientNameBytes = 256;
+constexpr std::chrono::milliseconds kClientCheckInterval{200};
 
 // Turns a request away before the protocol sees it.
 struct HttpError {
@@ -127,9 +128,8 @@ void McpHttpServer::HandlePost(const httplib::Request& request, const std::strin
   const bool is_initialize = McpProtocol::IsRequest(message) && message["method"] == "initialize";
   const world::AgentSession session = is_initialize ? OpenSession(message) : BeginRequest(request);
 
-  const auto answer = protocol_.Handle(message, [&](const Tool& tool, json arguments) {
-    return queue_.Call({session.session_id, session.client_name, tool, std::move(arguments)}).get();
-  });
+  const auto answer = protocol_.Handle(
+      message, [&](const Tool& tool, json arguments) { return CallTool(session, tool, std::move(arguments)); });
   if (!is_initialize) sessions_.EndRequest(session.session_id);
 
   response.set_header(kSessionHeader, session.session_id);
@@ -138,6 +138,16 @@ void McpHttpServer::HandlePost(const httplib::Request& request, const std::strin
   } else {
     response.status = 202;
   }
+}
+
+// The call goes on without its client, but nobody is to see an agent that has left.
+ToolResult McpHttpServer::CallTool(const world::AgentSession& session, const Tool& tool, json arguments) {
+  const auto client = std::make_shared<ToolCallClient>();
+  auto result = queue_.Call({session.session_id, session.client_name, tool, std::move(arguments), client});
+  while (result.wait_for(kClientCheckInterval) != std::future_status::ready) {
+    if (HttpListener::HasClientGone()) return ToolResult::Error("The client has hung up.");
+  }
+  return result.get();
 }
 
 world::AgentSession McpHttpServer::OpenSession(const json& message) {

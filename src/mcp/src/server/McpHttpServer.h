@@ -29,7 +29,9 @@ class McpHttpServer {
   std::string GetUrl() const;
 
   void SetAccessStopped(bool stopped) { sessions_.SetAccessStopped(stopped); }
-  std::vector<world::AgentSession> GetSessions() const { return sessions_.GetConnected(); }
+  std::vector<world::AgentSession> GetSessions(Sessions::Clock::time_point now = Sessions::Clock::now()) const {
+    return sessions_.GetConnected(now);
+  }
 
  private:
   bool Listen(int port);
@@ -37,6 +39,7 @@ class McpHttpServer {
   void Route(const httplib::Request& request, const std::string& body, httplib::Response& response);
   void CheckAccess(const httplib::Request& request) const;
   void HandlePost(const httplib::Request& request, const std::string& body, httplib::Response& response);
+  ToolResult CallTool(const world::AgentSession& session, const Tool& tool, json arguments);
   world::AgentSession OpenSession(const json& message);
   world::AgentSession BeginRequest(const httplib::Request& request);
 

@@ -81,6 +81,7 @@ void ToolCallQueue::UpdateActiveCalls(world::World& world) const {
   auto& calls = world.ctx().emplace<world::AgentActivity>().active_calls;
   calls.clear();
   for (const PendingCall& call : active_) {
+    if (call.request.client.expired()) continue;
     calls.push_back(
         {call.request.session_id, call.request.client_name, call.progress.text, call.progress.fraction, call.started});
   }

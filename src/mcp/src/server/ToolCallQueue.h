@@ -3,6 +3,7 @@
 #include <chrono>
 #include <future>
 #include <list>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -11,11 +12,15 @@
 
 namespace mcp {
 
+// Whoever waits for the result of a call.
+struct ToolCallClient {};
+
 struct ToolCallRequest {
   std::string session_id;
   std::string client_name;
   const Tool& tool;
   json arguments;
+  std::weak_ptr<const ToolCallClient> client;  // once it is gone, the call isn't shown as running
 };
 
 // Brings calls from the server's threads into the frames, where alone tools may touch the world. Every call is answered
