@@ -112,6 +112,12 @@ TEST_F(MaterialTools, TakeBackEachStepWithItsTextures) {
     EXPECT_EQ(Ask("set_material", state->dump())["material"], *state);
   }
 
+  // However many changes there were before.
+  for (int i = 0; i < 250; ++i) Set(fmt::format(R"("metallic": {})", i % 2));
+  const json newest = Set(R"("color": {"r": 1, "g": 0, "b": 0}, "replace_textures": true)")["previous"];
+  EXPECT_EQ(Ask("set_material", newest.dump())["material"], newest);
+  Ask("set_material", states.front().dump());
+
   // Also with a change of the agent's own: what is still there stays.
   json rougher = states.front();
   rougher["roughness"] = 0.9, rougher["finish"] = "Custom";
@@ -239,6 +245,11 @@ TEST_F(AssetTools, ApplyAnHdriAndThenTheOtherSettings) {
               Holds(R"({"type": "HDRI", "hdri_id": "dusk", "hdri_rotation": 90})"));
   EXPECT_EQ(call.progress.text, "loading the HDRI 'Dusk'");
   EXPECT_FALSE(Ask("set_environment", R"({"type": "Sky"})").contains("notes"));
+
+  ExpectRefusals("set_environment", {{R"({"type": "HDRI"})", "Give the id of an HDRI as hdri, find_hdris lists them."},
+                                     {R"({"type": "HDRI", "hdri": "dawn"})", "There's no HDRI with the id 'dawn'"}});
+  Call found = Start("set_environment", R"({"type": "HDRI", "hdri": "dusk"})");
+  EXPECT_EQ(GetAnswer(Finish(found))["environment"]["hdri_id"], "dusk");
 }
 
 TEST_F(AssetTools, TellWhyAMaterialWasNotApplied) {

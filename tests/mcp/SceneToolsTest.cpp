@@ -65,8 +65,10 @@ TEST_F(CameraTools, FrameTheRender) {
 
 TEST_F(CameraTools, TakeBackWhatTheyAnswer) {
   camera_.resolution = {64, 64};  // less than a call may ask for
+  camera_.perspective_focal_distance = 1e6f;
   for (const char* change :
-       {R"({"fov": 70, "blurriness": 0.5, "position": [1, 1, 1]})", R"({"projection": "Orthographic"})"}) {
+       {R"({"fov": 70, "blurriness": 0.5, "position": [1, 1, 1]})", R"({"projection": "Orthographic"})",
+        R"({"focus_distance": 3, "resolution": {"width": 300, "height": 200}})"}) {
     const json previous = Ask("set_camera", change)["previous"];
     EXPECT_EQ(Ask("set_camera", previous.dump())["camera"], previous) << change;
   }
@@ -100,11 +102,12 @@ TEST_F(CameraTools, LeaveTheViewToSketchUp) {
 TEST_F(CameraTools, FocusAlongTheViewAxisAndPickAlongTheRay) {
   Call pick = Start("pick_point", R"({"x": 0.035, "y": 0})");
   Call focus = Start("set_camera", R"({"focus_at": [0.035, 0]})");
+  camera_.perspective_auto_focus = true;
   EXPECT_FALSE(pick.Poll() || focus.Poll());
   ServePick();
   EXPECT_THAT(GetAnswer(pick.Poll()), Holds(R"({"position": [3, 4, 0], "distance": 5, "normal": [0, -1, 0]})"));
   const auto focused = focus.Poll();
-  EXPECT_EQ(GetAnswer(focused)["camera"]["focus_distance"], 4);
+  EXPECT_THAT(GetAnswer(focused)["camera"], Holds(R"({"focus_distance": 4, "auto_focus": false})"));
   EXPECT_THAT(GetText(focused, 1), HasSubstr("depth_of_field is off"));
 
   // Never from the result of the pick before.
@@ -173,9 +176,18 @@ TEST_F(SceneTools, TakeBackAnyEnvironment) {
     EXPECT_EQ(Ask("set_environment", state->dump())["environment"], *state);
   }
 
+  json changed = Ask("set_environment", R"({"sky_preset": "Hazy"})")["environment"];
+  changed["haze"] = 0.25;
+  EXPECT_EQ(Ask("set_environment", changed.dump())["environment"]["haze"], 0.25);
+
   Context<world::SketchUpNishitaSunTracking>().enabled = true;
-  const json followed = Ask("set_environment", R"({"sun_size": 1})")["previous"];
+  json followed = Ask("set_environment", R"({"sun_size": 1})")["previous"];
   EXPECT_EQ(Ask("set_environment", followed.dump())["environment"], followed);
+  followed["sky_preset"] = "Overcast";
+  followed["sun_rotation"] = 12;
+  const json overcast = Ask("set_environment", followed.dump());
+  EXPECT_EQ(overcast["environment"]["sky_preset"], "Overcast");
+  EXPECT_THAT(overcast["notes"].dump(), HasSubstr("sun_rotation 12 had no effect, it is 0"));
 }
 
 TEST_F(SceneTools, SayThatAFileIsLoading) {
@@ -325,7 +337,9 @@ TEST_F(LightTools, TakeBackWhatTheyAnswer) {
     const json previous = Ask("set_light", change)["previous"];
     EXPECT_EQ(Ask("set_light", previous.dump())["light"], previous) << change;
   }
-  Ask("set_light", R"({"light": "Downlight", "intensity": 7})");
+  json brightest = Ask("set_light", R"({"light": "Downlight", "intensity": 7})")["previous"];
+  brightest["temperature"] = 3000;
+  EXPECT_THAT(Ask("set_light", brightest.dump())["light"], Holds(R"({"intensity": 50000, "temperature": 3000})"));
 
   const std::string removed = Ask("remove_light", R"({"light": "Downlight"})")["removed"].dump();
   world::CreateLightEntity(world_, "Downlight", downlight, cgmath::kIdentityTransform);
@@ -344,6 +358,13 @@ TEST_F(LightTools, TakeBackWhatTheyAnswer) {
   directional["type"] = "Directional";
   ExpectRefusals("set_light", {{other.dump(), "The id "}, {directional.dump(), "This is a Point light"}});
   ExpectRefusals("place_light", {{sun.dump(), "The light with the id "}});
+}
+
+TEST_F(LightTools, SayWhatTheyCantSet) {
+  AddSketchUpLight("Lamp", 1);
+  EXPECT_THAT(Ask("set_light", R"({"light": "Lamp", "name": "Moon", "temperature": 3000})")["notes"].dump(),
+              HasSubstr(R"(name \"Moon\" had no effect, it is \"Lamp\")"));
+  ExpectRefusals("set_light", {{R"({"light": "Lamp", "name": "Moon"})", "This tool can't give a light another name."}});
 }
 
 TEST_F(LightTools, TreatCopiesAsOneLight) {

@@ -27,6 +27,13 @@ void PassOverUnchanged(json& arguments, const json& current);
 
 bool HasAll(const json& arguments, std::initializer_list<std::string_view> names);
 
+// Follows a call that may change something to its answer: notes there which of the arguments that were passed over ask
+// for what isn't so, and keeps the previous state for WasAnswered.
+ToolOutcome FollowChange(const Tool& tool, world::World& world, ToolOutcome outcome, json passed_over);
+
+// Whether a setting had this value before a change, by an answer about the same kind of thing.
+bool WasAnswered(const world::World& world, const Tool& tool, const std::string& setting, const json& value);
+
 // Context value: what was removed and came back has a new id, while answers from before still name the old one.
 struct RenewedIds {
   std::unordered_map<std::string, std::string> by_old_id;
@@ -49,6 +56,9 @@ void TakeIdentity(world::World& world, json& arguments, const std::string& argum
   std::optional<world::Entity> thing;
   for (const auto entity : world.view<Component>()) {
     if (GetId(world.GetEntity(entity)) == id) thing = world.GetEntity(entity);
+  }
+  if (!name.empty() && arguments.size() == 1 && arguments.contains(argument)) {
+    Refuse("This tool can't give a {} another name.", argument);
   }
   if (!arguments.contains(argument)) {
     if (thing || !name.empty()) arguments[argument] = thing ? id : name;

@@ -3,7 +3,17 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "tools/TakeBack.h"
+
 namespace mcp {
+namespace {
+
+// The one that a line of the validator is about; empty for the arguments as a whole.
+std::string GetArgumentName(const std::string& error) {
+  return error.starts_with('/') ? error.substr(1, error.find_first_of("/:", 1) - 1) : "";
+}
+
+}  // namespace
 
 void ToolRegistry::Add(Tool tool) {
   if (Find(tool.name)) throw std::invalid_argument("Duplicate MCP tool: " + tool.name);
@@ -33,22 +43,34 @@ json ToolRegistry::ListToJson() const {
 }
 
 ToolOutcome ToolRegistry::Run(const Tool& tool, world::World& world, json arguments) const {
+  json passed_over = json::object();
   if (tool.prepare && arguments.is_object()) {
-    if (auto outcome = tool.prepare(world, arguments)) return std::move(*outcome);
+    passed_over = arguments;
+    if (auto outcome = tool.prepare(world, arguments)) {
+      return FollowChange(tool, world, std::move(*outcome), json::object());
+    }
+    for (const auto& [name, value] : arguments.items()) passed_over.erase(name);
   }
-  if (const auto error = ValidateArguments(tool, arguments)) {
+  if (const auto error = ValidateArguments(tool, world, arguments)) {
     Fail("Invalid arguments for {}: {}", tool.name, *error);
   }
-  return tool.handler(world, arguments);
+  ToolOutcome outcome = tool.handler(world, arguments);
+  return tool.read_only ? outcome : FollowChange(tool, world, std::move(outcome), std::move(passed_over));
 }
 
-std::optional<std::string> ToolRegistry::ValidateArguments(const Tool& tool, const json& arguments) const {
+std::optional<std::string> ToolRegistry::ValidateArguments(const Tool& tool, const world::World& world,
+                                                           const json& arguments) const {
   const auto entry = std::ranges::find_if(entries_, [&](const Entry& entry) { return &entry.tool == &tool; });
   if (entry == entries_.end()) return "Unknown tool: " + tool.name;
 
-  const auto result = entry->validator.Validate(arguments);
-  if (result.is_valid) return std::nullopt;
-  return fmt::format("{}", fmt::join(result.errors, "; "));
+  std::vector<std::string> errors = entry->validator.Validate(arguments).errors;
+  // Files aren't bound by the tools' ranges, so what was so before may be out of them.
+  std::erase_if(errors, [&](const std::string& error) {
+    const std::string name = GetArgumentName(error);
+    return arguments.contains(name) && WasAnswered(world, tool, name, arguments[name]);
+  });
+  if (errors.empty()) return std::nullopt;
+  return fmt::format("{}", fmt::join(errors, "; "));
 }
 
 }  // namespace mcp

@@ -26,7 +26,8 @@ class ToolRegistry {
 
  private:
   // What is wrong with the arguments, if anything.
-  std::optional<std::string> ValidateArguments(const Tool& tool, const json& arguments) const;
+  std::optional<std::string> ValidateArguments(const Tool& tool, const world::World& world,
+                                               const json& arguments) const;
 
   struct Entry {
     Tool tool;

@@ -26,6 +26,13 @@ void CheckConfigured(const asslib::ConfigureResult& result, std::string_view nou
   }
 }
 
+// Null when the library has none of this id.
+asslib::AssetPtr FindHdri(const world::World& world, const std::string& id) {
+  const auto* library = world.ctx().find<const asslib::AssetLibrary>();
+  const asslib::AssetPtr asset = library ? library->index.GetAsset(id) : nullptr;
+  return asset && asset->GetType() == asslib::AssetType::kHdri ? asset : nullptr;
+}
+
 // As file systems that ignore case and take either slash see it.
 std::string Normalize(const util::Path& path) { return util::ToLowerCase(util::ToPath(path.ToString()).ToString()); }
 
@@ -68,11 +75,11 @@ ToolContinuation ApplyAsset(world::World& world, world::Entity entity, const Ass
   };
 }
 
+bool IsHdriAsset(const world::World& world, const json& id) { return id.is_string() && FindHdri(world, id) != nullptr; }
+
 std::optional<std::string> GetHdriAssetId(const world::World& world, const util::Path& image) {
-  const auto* library = world.ctx().find<const asslib::AssetLibrary>();
-  const asslib::AssetPtr asset = library ? library->index.GetAsset(image.GetStem().ToString()) : nullptr;
-  if (!asset || asset->GetType() != asslib::AssetType::kHdri) return std::nullopt;
-  if (!Normalize(image).starts_with(Normalize(asset->GetPath()))) return std::nullopt;
+  const asslib::AssetPtr asset = FindHdri(world, image.GetStem().ToString());
+  if (!asset || !Normalize(image).starts_with(Normalize(asset->GetPath()))) return std::nullopt;
   return asset->GetId();
 }
 

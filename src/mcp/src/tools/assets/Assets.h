@@ -32,6 +32,8 @@ const asslib::AssetIndex& GetAssetIndex(const world::World& world);
 ToolContinuation ApplyAsset(world::World& world, world::Entity entity, const AssetKind& kind, const std::string& id,
                             std::function<ToolResult(world::World&)> answer);
 
+bool IsHdriAsset(const world::World& world, const json& id);
+
 // The HDRI of the library that an image file belongs to.
 std::optional<std::string> GetHdriAssetId(const world::World& world, const util::Path& image);
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <iterator>
+#include <set>
 #include <unordered_map>
 
 #include "tools/Entities.h"
@@ -63,9 +64,18 @@ world::ScatterMaterialRef ResolveMaterial(const world::World& world, const std::
   for (const auto id : world.view<const world::Material, const world::SketchUpMaterial>()) {
     const world::ConstEntity material = world.GetEntity(id);
     const auto& source = material.Get<world::SketchUpMaterial>();
-    if (GetEntityName(material) == key || GetId(material) == key) return {source.persistent_id, source.name};
+    if (GetEntityName(material) == key || source.name == key || GetId(material) == key)
+      return {source.persistent_id, source.name};
   }
   Refuse("There's no SketchUp material '{}', get_scene lists the materials.", key);
+}
+
+const ScatterInput* FindInput(const Scatter& scatter, const ScatterInput& wanted) {
+  const auto found = std::ranges::find_if(scatter.inputs, [&](const ScatterInput& input) {
+    return input.role == wanted.role && input.ref.type == wanted.ref.type &&
+           input.ref.persistent_id == wanted.ref.persistent_id;
+  });
+  return found == scatter.inputs.end() ? nullptr : &*found;
 }
 
 std::vector<ScatterInput> GetInputs(const Scatter& scatter, ScatterInputRole role) {
@@ -79,7 +89,7 @@ std::vector<ScatterInput> ReadSurfaces(const world::World& world, const json& ar
   std::vector<ScatterInput> surfaces = GetInputs(scatter, ScatterInputRole::kSurface);
 
   if (arguments.contains("surfaces")) {
-    // New surfaces are limited to the same materials as those before them.
+    // New surfaces are limited to the same materials as the first of those before them.
     const auto materials = surfaces.empty() ? std::vector<world::ScatterMaterialRef>() : surfaces.front().materials;
     Candidates candidates;
     for (const ScatterSurfaceInfo& surface : CollectScatterSurfaces(world)) {
@@ -87,8 +97,10 @@ std::vector<ScatterInput> ReadSurfaces(const world::World& world, const json& ar
     }
     Scatter given;
     for (const json& key : arguments["surfaces"]) {
+      ScatterInput surface{ScatterInputRole::kSurface, ResolveSurface(candidates, key), materials};
+      if (const auto* present = FindInput(scatter, surface)) surface.materials = present->materials;
       // False for one that was named before, which counts once.
-      world::AddScatterInput(given, {ScatterInputRole::kSurface, ResolveSurface(candidates, key), materials});
+      world::AddScatterInput(given, surface);
     }
     surfaces = given.inputs;
   }
@@ -111,6 +123,7 @@ std::vector<ScatterInput> ReadObjects(const world::World& world, const json& arg
   Scatter given;
   for (const json& item : arguments["objects"]) {
     ScatterInput object{ScatterInputRole::kObject, ResolveObject(candidates, item["object"])};
+    if (const auto* present = FindInput(scatter, object)) object.material = present->material;
     ReadFields(item, object);
     world::AddScatterInput(given, object);
   }
@@ -159,7 +172,17 @@ ToolOutcome Store(world::World& world, const std::string& key, Scatter scatter) 
 void ConvertInputs(json& arguments) {
   const auto get_id = [](const json& input) { return input.is_object() ? input.value("id", json()) : input; };
   if (const auto surfaces = arguments.find("surfaces"); surfaces != arguments.end() && surfaces->is_array()) {
-    for (json& surface : *surfaces) surface = get_id(surface);
+    std::set<json> materials;
+    for (json& surface : *surfaces) {
+      // A surface on offer, with its bounds, tells what its faces are painted with.
+      const bool is_input = surface.is_object() && !surface.contains("bounds");
+      if (is_input) materials.insert(surface.value("materials", json::array()));
+      surface = get_id(surface);
+    }
+    if (!arguments.contains("surface_materials")) {
+      if (materials.size() > 1) Refuse("All surfaces have the same materials: give them as surface_materials.");
+      if (!materials.empty()) arguments["surface_materials"] = *materials.begin();
+    }
   }
   if (const auto objects = arguments.find("objects"); objects != arguments.end() && objects->is_array()) {
     for (json& object : *objects) {
@@ -178,6 +201,11 @@ std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
     if (const Scatter* state = states->Find(answer)) return Store(world, arguments.at("scatter"), *state);
   }
   PassOver(arguments, {"instances", "surface_area", "effective_density", "not_found"});
+  if (HasAll(arguments, {"scatter", "surfaces", "objects", "mode", "enabled"}) && arguments["scatter"].is_string()) {
+    if (const auto scatter = FindScatter(world, arguments["scatter"])) {
+      PassOverUnchanged(arguments, ScatterToJson(*scatter));
+    }
+  }
   ConvertInputs(arguments);
   return std::nullopt;
 }

@@ -86,6 +86,29 @@ void ReadKind(const json& arguments, NishitaSky& sky) {
   if (arguments.contains("altitude")) sky.altitude *= kMetresPerKilometre;
 }
 
+// By its preset.
+bool SetsSunElevation(const json& arguments) {
+  return world::SkyPresets::SetsSunElevation(kSkyPresets.Read(arguments, "sky_preset"));
+}
+
+// An answer names the file of an HDRI, and beside it the asset, if it is one; a wish names the asset as `hdri`.
+void TakeBackHdri(const world::World& world, const json& current, json& arguments) {
+  const json image = arguments.value("hdri", json()), asset = arguments.value("hdri_id", json());
+  PassOver(arguments, {"type", "hdri", "hdri_id"});
+
+  const bool is_current_image = image.is_null() || image == current.value("hdri", json());
+  const bool is_current_asset = asset.is_null() || asset == current.value("hdri_id", json());
+  if (current["type"] == "HDRI" && is_current_image && is_current_asset && !arguments.empty()) return;
+  if (image.is_null() && asset.is_null()) Refuse("Give the id of an HDRI as hdri, find_hdris lists them.");
+
+  const bool is_file_of_asset = image.is_string() && util::Path(image).GetStem().ToString() == asset;
+  arguments["hdri"] = !asset.is_null() && (is_current_image || is_file_of_asset) ? asset : image;
+  if (asset.is_null() && HasAll(arguments, {"enabled", "transparent", "power"}) && !IsHdriAsset(world, image)) {
+    Refuse("The HDRI {} was replaced and isn't from the asset library, so it can't be brought back with this tool.",
+           ToText(image));
+  }
+}
+
 std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
   const json current = GetEnvironment(world);
   const bool keeps_type = arguments.value("type", json()) == current["type"];
@@ -93,24 +116,18 @@ std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
 
   // Sent back with all the rest, the sun's place is no wish to move it.
   if (arguments.contains("sketchup_sun_tracking") && IsOn<SunTracking>(world)) {
-    PassOver(arguments, {"sky_preset", "sun_elevation", "sun_rotation"});
+    PassOver(arguments, {"sun_elevation", "sun_rotation"});
+    if (SetsSunElevation(arguments)) PassOver(arguments, {"sky_preset"});
   }
   PassOver(arguments, {"sketchup_sun_tracking", "sketchup_environment_tracking"});
 
-  if (arguments.value("type", json()) == "HDRI") {
-    const json image = arguments.value("hdri", json()), asset = arguments.value("hdri_id", json());
-    const bool is_there = current["type"] == "HDRI" && (image.is_null() || image == current["hdri"]) &&
-                          (asset.is_null() || asset == current.value("hdri_id", json()));
-    if (!is_there && asset.is_null()) {
-      Refuse("The HDRI {} was replaced and isn't from the asset library, so it can't be brought back with this tool.",
-             ToText(image));
-    }
-    PassOver(arguments, {"type", "hdri", "hdri_id"});
-    if (!is_there) arguments["hdri"] = asset;
-  }
+  if (arguments.value("type", json()) == "HDRI") TakeBackHdri(world, current, arguments);
   if (HasAll(arguments, {"enabled", "transparent", "power"})) {
-    PassOver(arguments, {"haze"});  // which the densities tell better
     if (keeps_type) PassOverUnchanged(arguments, current);
+    // A switch, but one that presets set, too.
+    if (arguments.value("sun_disk", json()) == current.value("sun_disk", json())) PassOver(arguments, {"sun_disk"});
+    // The densities of another state tell its haze better.
+    if (FindGiven(arguments, {"air_density", "dust_density"})) PassOver(arguments, {"haze"});
   }
   return std::nullopt;
 }
@@ -134,8 +151,7 @@ void CheckSettings(const world::World& world, const json& arguments, Environment
     }
   }
 
-  const bool moves_sun = FindGiven(arguments, {"sun_elevation", "sun_rotation"}) ||
-                         world::SkyPresets::SetsSunElevation(kSkyPresets.Read(arguments, "sky_preset"));
+  const bool moves_sun = FindGiven(arguments, {"sun_elevation", "sun_rotation"}) || SetsSunElevation(arguments);
   if (moves_sun && IsOn<SunTracking>(world)) {
     Refuse(
         "The sun follows the SketchUp sun, because 'Use SketchUp Sun for Sky' in the Lumentide menu is on. Set the "
