@@ -18,6 +18,7 @@
 #include "world/rendering/RenderRequests.h"
 #include "world/scatter/ScatterPreview.h"
 #include "world/scene/Environment.h"
+#include "world/sketchup/SketchUpPictures.h"
 
 namespace su {
 namespace {
@@ -57,9 +58,9 @@ int GetColorPixel(MirroredModel& mirror, world::Entity material) {
 }
 
 // A grey panorama, one pixel high.
-util::Path WritePanorama(const TemporaryFolder& folder, int width) {
-  return folder.Write("sky.hdr", fmt::format("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X {}\n{}", width,
-                                             std::string(4 * static_cast<std::size_t>(width), '\x80')));
+util::Path WritePanorama(const TemporaryFolder& folder, int width, const char* name = "sky.hdr") {
+  return folder.Write(name, fmt::format("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X {}\n{}", width,
+                                        std::string(4 * static_cast<std::size_t>(width), '\x80')));
 }
 
 int GetPanoramaWidth(MirroredModel& mirror) {
@@ -119,12 +120,15 @@ TEST_F(Materials, OnlyNewPixelsReachTheUsersMaterialUntilItIsReloaded) {
   Apply(AddMaterialMessage{Textured(7, 10)});
   const world::Entity material = All<world::Material>().at(0);
   material.Get<world::Material>().emission.enabled = true;
+  const cgmath::Tuple2<int> real_size{300, 200};
+  for (const world::Entity image : All<world::ImageData>()) image.Get<world::ImageData>().dimensions_mm = real_size;
 
   Apply(AddMaterialMessage{Textured(7, 10)});
   EXPECT_THAT(All<world::Dirty>(), IsEmpty());
   Apply(UpdateMaterialMessage{Textured(7, 20, "oak.png")});
   EXPECT_EQ(GetColorPixel(*this, material), 20);
   EXPECT_THAT((All<world::Dirty, world::ImageData>()), SizeIs(2));
+  EXPECT_EQ(Newest<world::ImageData>().dimensions_mm, real_size);
   Apply(UpdateMaterialMessage{Paint(7, {0, 0, 1})});
   EXPECT_EQ(GetColorPixel(*this, material), 20);
   EXPECT_TRUE(material.Get<world::Material>().emission.enabled);
@@ -134,6 +138,36 @@ TEST_F(Materials, OnlyNewPixelsReachTheUsersMaterialUntilItIsReloaded) {
   EXPECT_EQ(GetTexture<world::ConstantTexture>(*this, material.Get<world::Material>().color_id).rgb.b, 1.0f);
   EXPECT_FALSE(material.Get<world::Material>().emission.enabled);
   EXPECT_TRUE(material.Has<world::Dirty>());
+}
+
+TEST_F(Materials, OfAStoredSceneShowTheHostsPresentPictures) {
+  const TemporaryFolder folder;
+  for (const util::Path& path : {util::Path("wood.png"), util::Path(folder.Write("wood.png", ""))}) {
+    MirroredModel saved;
+    saved.Apply(AddMaterialMessage{Textured(7, 10, path)});
+    saved.Newest<world::Material>().emission.enabled = true;
+    const std::string document = saved.Save();
+    saved.Apply(UpdateMaterialMessage{Paint(7, {0, 0, 1})});
+    EXPECT_EQ(GetColorPixel(saved, saved.All<world::Material>().at(0)), 10) << "until the window closes";
+    const std::string taken_off = saved.Save();
+    // Before documents told which pictures were the host's.
+    saved.world.clear<world::SketchUpPictures>();
+    const std::string older = path.ExistsAsFile() ? document : saved.Save();
+
+    for (const std::string& stored : {document, taken_off, older}) {
+      MirroredModel repainted, plain;
+      repainted.Apply(AddMaterialMessage{Textured(7, 20, "oak.png")}, LoadUserDataMessage{stored});
+      EXPECT_EQ(GetColorPixel(repainted, repainted.All<world::Material>().at(0)), 20);
+      EXPECT_TRUE(repainted.Newest<world::Material>().emission.enabled);
+
+      plain.Apply(AddMaterialMessage{Paint(7, {0, 0, 1})}, LoadUserDataMessage{stored});
+      const auto& material = plain.Newest<world::Material>();
+      EXPECT_EQ(GetTexture<world::ConstantTexture>(plain, material.color_id).rgb.b, 1.0f);
+      EXPECT_EQ(GetTexture<world::FloatConstantTexture>(plain, material.opacity_id).value, 1.0f);
+      EXPECT_THAT(plain.All<world::ImageData>(), IsEmpty());
+      EXPECT_TRUE(material.emission.enabled);
+    }
+  }
 }
 
 TEST_F(Materials, WhatArrivesInTheirFirstFrameBelongsToMakingThem) {
@@ -159,7 +193,10 @@ TEST_F(Materials, ComeBackFromUndoAsTheUserMadeThemAndKeepNoPixelsMeanwhile) {
       folder.Write("grain.hdr", "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 1\n\x80\x80\x80\x80");
   Apply();
   const std::size_t entities = All<util::UUID>().size();
-  Apply(AddMaterialMessage{Textured(7, 10)});
+  const auto& cache = *world::GetImageCache(world)->byte_cache;
+  Apply(AddMaterialMessage{Textured(7, 10)}, AddMaterialMessage{Textured(8, 10)});
+  Apply(DeleteMaterialMessage{world::SketchUpMaterialId(8)});
+  EXPECT_EQ(cache.Size(), 1u) << "the other one uses it, too";
   auto& material = Newest<world::Material>();
   material.emission.power = 5.0f;
   const util::UUID image_id =
@@ -171,7 +208,7 @@ TEST_F(Materials, ComeBackFromUndoAsTheUserMadeThemAndKeepNoPixelsMeanwhile) {
 
   Apply(DeleteMaterialMessage{world::SketchUpMaterialId(7)});
   EXPECT_THAT(All<util::UUID>(), SizeIs(entities));
-  EXPECT_EQ(world::GetImageCache(world)->byte_cache->Size(), 0u);
+  EXPECT_EQ(cache.Size(), 0u);
 
   Apply(AddMaterialMessage{Textured(7, 11)});
   EXPECT_EQ(Newest<world::Material>(), before);
@@ -320,11 +357,95 @@ TEST_F(Sky, AStoredOneTakesTheHostsPresentPictureAndGetsItsSunBack) {
     EXPECT_EQ(reopened.Newest<world::Light>().temperature, 3000.0f);
     EXPECT_FALSE(reopened.world.ctx().contains<world::DisplayNotificationRequests>()) << "no image is missing";
 
-    sky.skydome_exposure += 1.0f;
-    reopened.Apply(UpdateEnvironmentMessage{sky});
+    world::SketchUpEnvironment brighter = sky;
+    brighter.skydome_exposure = 2.0f;
+    reopened.Apply(UpdateEnvironmentMessage{brighter});
     EXPECT_EQ(std::get<world::TextureEnvironment>(reopened.Newest<world::EnvironmentData>().data).power,
-              is_tracked ? sky.skydome_exposure : 7.0f);
+              is_tracked ? brighter.skydome_exposure : 7.0f);
   }
+}
+
+world::SketchUpEnvironment Dusk(const util::Path& image_path) {
+  world::SketchUpEnvironment sky;
+  sky.id = world::SketchUpEnvironmentId(5);
+  sky.image_path = image_path;
+  sky.linked_sun = true;
+  sky.sun_direction = {0, 1, 0};
+  return sky;
+}
+
+void ChooseSky(MirroredModel& mirror, const util::Path& path) {
+  const util::UUID image_id =
+      world::CreateImageEntity(mirror.world, {{}, world::DiskImageRef{path, path}, {}}).Get<util::UUID>();
+  mirror.Newest<world::EnvironmentData>().data = world::TextureEnvironment{.image_id = image_id};
+}
+
+TEST_F(Sky, ChangesLikeTheHostsWhileNobodyLooks) {
+  const TemporaryFolder folder;
+  const world::SketchUpEnvironment dusk = Dusk(WritePanorama(folder, 2));
+  world::SketchUpEnvironment turned = dusk, dark = dusk;
+  turned.rotation = 90.0f;
+  dark.linked_sun = false;
+  const util::Path own = WritePanorama(folder, 6, "own.hdr");
+  const auto open = [](MirroredModel& mirror, const std::string& document, const world::SketchUpEnvironment* current) {
+    mirror.Apply(BeginNewModelMessage{}, LoadUserDataMessage{document});
+    if (current) mirror.Apply(AddEnvironmentMessage{*current}, SetCurrentEnvironmentMessage{*current});
+    mirror.Apply(SetEnvironmentTrackingMessage{true});
+  };
+  Apply(SetEnvironmentTrackingMessage{true}, SetCurrentEnvironmentMessage{dusk});
+  std::get<world::TextureEnvironment>(Newest<world::EnvironmentData>().data).power = 7.0f;
+  const std::string of_host = Save();
+  ChooseSky(*this, own);
+  Apply();
+  EXPECT_THAT(All<world::Light>(), IsEmpty()) << "the sun goes with its sky";
+  const std::string of_user = Save();
+
+  struct Case {
+    const std::string& document;
+    const world::SketchUpEnvironment* current;
+    std::optional<float> power;  // none for the default sky
+    std::size_t suns;
+  };
+  const float changed = dusk.skydome_exposure, kept = 7.0f, chosen = world::TextureEnvironment().power;
+  for (const auto& [document, current, power, suns] :
+       {Case{of_host, &dusk, kept, 1}, Case{of_host, &turned, changed, 1}, Case{of_host, &dark, changed, 0},
+        Case{of_host, nullptr, {}, 0}, Case{of_user, &dusk, chosen, 0}, Case{of_user, &turned, changed, 1},
+        Case{of_user, nullptr, chosen, 0}}) {
+    MirroredModel reopened;
+    open(reopened, document, current);
+    const auto* sky = std::get_if<world::TextureEnvironment>(&reopened.Newest<world::EnvironmentData>().data);
+    EXPECT_EQ(sky ? std::optional(sky->power) : std::nullopt, power);
+    EXPECT_THAT(reopened.All<world::Light>(), SizeIs(suns));
+
+    reopened.Apply(SetCurrentEnvironmentMessage{dusk}, ClearCurrentEnvironmentMessage{});
+    EXPECT_EQ(reopened.Newest<world::EnvironmentData>(), world::MakeDefaultEnvironment());
+  }
+}
+
+TEST_F(Sky, OfTheUserIsNeverTakenForOneOfTheHostOrOfAnotherModel) {
+  const TemporaryFolder own, of_host, of_copy;
+  Apply();
+  ChooseSky(*this, WritePanorama(own, 2));
+  std::string document = Save();
+  const world::SketchUpEnvironment namesake = Dusk(WritePanorama(of_host, 4));
+  Apply(BeginNewModelMessage{}, LoadUserDataMessage{document}, AddEnvironmentMessage{namesake});
+  EXPECT_EQ(GetPanoramaWidth(*this), 2);
+  EXPECT_THAT(All<world::Light>(), IsEmpty());
+
+  // A copy of the model's file knows another picture by the same id.
+  const util::Path other = WritePanorama(of_copy, 6);
+  const std::string& name = own.GetPath().native();
+  for (auto at = document.find(name); at != document.npos; at = document.find(name)) {
+    document.replace(at, name.size(), of_copy.GetPath().native());
+  }
+  Apply(BeginNewModelMessage{}, LoadUserDataMessage{document});
+  EXPECT_EQ(GetPanoramaWidth(*this), 6);
+  EXPECT_THAT(All<world::ImageData>(), SizeIs(1));
+
+  Apply(SetEnvironmentTrackingMessage{true}, SetCurrentEnvironmentMessage{namesake});
+  EXPECT_THAT(All<world::Light>(), SizeIs(1));
+  Apply(BeginNewModelMessage{});
+  EXPECT_THAT(All<world::Light>(), IsEmpty()) << "the next model has no sun of this one";
 }
 
 // Two materials whose textures have one name, and a lamp that is placed twice, once hidden.
@@ -340,6 +461,7 @@ void Open(MirroredModel& mirror, const std::string& document) {
 TEST_F(Document, BringsBackWhatTheUserSetUp) {
   Open(*this, "");
   for (const world::Entity light : All<world::Light>()) light.Get<world::Light>().temperature = 2700.0f;
+  All<world::SketchUpSun>().at(0).Get<world::Light>().enabled = false;
   Newest<world::Material>().emission.power = 5.0f;
   Newest<world::Camera>().perspective_override_fov = true;
   Newest<world::ToneMappingData>().exposure = 2.0f;
@@ -362,7 +484,7 @@ TEST_F(Document, BringsBackWhatTheUserSetUp) {
       EXPECT_EQ(light.Get<world::Light>().temperature, 2700.0f);
       lit.push_back(light.Get<world::Light>().enabled);
     }
-    EXPECT_THAT(lit, ElementsAre(false, true, false, true));
+    EXPECT_THAT(lit, ElementsAre(false, true, false, false));
     EXPECT_EQ(GetSunDirection(reopened), (cgmath::Vector3f{0, 1, 0}));
     EXPECT_EQ(reopened.Newest<world::Material>(), Newest<world::Material>());
     EXPECT_EQ(GetColorPixel(reopened, reopened.All<world::Material>().at(0)), 10);

@@ -122,5 +122,36 @@ class OfficeTest < Host::Test
 
     refute_match(/Copper|Dusk/, house.document)
     refute_match(/Plaster|Rug|Bulb|SketchUp Sun/, pavilion.document)
+    refute_empty Host.call_tool("get_scene")["lights"]
+    Host.new_model
+    assert_empty Host.call_tool("get_scene")["lights"], "the sun of the pavilion"
+  end
+
+  # The first square of a picture of materials: 0 for red, 1 for green, 2 for blue.
+  def channel = look("Albedo").first.each_with_index.max.last
+
+  def test_what_changes_while_the_window_is_closed_counts_alike
+    poster = paint("Poster", [255, 0, 0])
+    model.entities.add_face(square(0)).material = poster
+    poster.texture = Sketchup::ImageRep.new.set_data(1, 1, 24, 0, [255, 0, 0].pack("C*"))
+    look_down(5, 5, 10)
+    start_square
+    manager.set_environment_tracking(true)
+    Host.call_tool("set_environment", type: "Color", power: 0.5)
+    assert_equal 0, channel
+    Host.save
+    Host.stop
+
+    green = Sketchup::ImageRep.new.set_data(1, 1, 24, 0, [0, 255, 0].pack("C*"))
+    poster.edit(texture: Sketchup::Texture.new("Other.png", green))
+    Host.start
+    manager.set_environment_tracking(true)
+    assert_equal 1, channel, "another texture"
+    assert_equal "Color", Host.call_tool("get_scene")["environment"]["type"], "the user's own sky"
+
+    poster.edit(type: Sketchup::Material::MATERIAL_SOLID, texture: nil, color: [0, 0, 255])
+    Host.save
+    Host.start
+    assert_equal 2, channel, "no texture"
   end
 end

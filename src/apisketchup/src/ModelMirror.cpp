@@ -191,6 +191,7 @@ void ModelMirror::BeginNewModel(const std::string& path) {
   environments_.Clear();
   scenes_.Clear();
   world::DeleteUnusedTexturesAndImages(world_);
+  world::ForgetUnusedImages(world_);
   StartNewModel(world_, path);
 }
 

@@ -24,6 +24,7 @@
 #include "world/sketchup/SketchUpLights.h"
 #include "world/sketchup/SketchUpMaterial.h"
 #include "world/sketchup/SketchUpModel.h"
+#include "world/sketchup/SketchUpPictures.h"
 #include "world/sketchup/SketchUpShadows.h"
 #include "world/sketchup/SketchUpView.h"
 #include "world/sketchup/UnplacedSun.h"
@@ -63,31 +64,35 @@ void MergeRenderSettings(const world::World& source, world::World& destination) 
   const world::AutoExposureData off;
   const auto* auto_exposure = world::FindNewest<world::AutoExposureData>(source);
   MergeSettings(auto_exposure ? auto_exposure : &off, destination);
-
-  MergeSettings(world::FindNewest<world::EnvironmentData>(source), destination);
 }
 
 void MergeSky(const world::World& source, world::World& destination) {
-  const auto* stored = world::FindNewest<world::EnvironmentData>(source);
-  const auto* texture = stored ? std::get_if<world::TextureEnvironment>(&stored->data) : nullptr;
-  const auto environment = world::FindNewestEntity<world::EnvironmentData>(destination);
-  if (!texture || !environment) return;
-  CopyDependency<world::ImageData>(source, texture->image_id, destination);
+  const auto skies = source.view<const world::EnvironmentData>();
+  const auto sky = world::FindNewestEntity<world::EnvironmentData>(destination);
+  if (skies.empty() || !sky) return;
+  const world::ConstEntity stored = source.GetEntity(skies.front());
+  // Two models that began as one file may know different images by one id.
+  world::DeleteEnvironmentImage(destination, *sky);
+  Replace(*sky, stored.Get<world::EnvironmentData>());
+  CopyDependency<world::ImageData>(source, GetEnvironmentDependencies(source, stored), destination);
 
-  auto& sky = environment->EmplaceOrReplace<StoredSky>(texture->image_id);
+  sky->Remove<world::FollowedSketchUpEnvironment>();
+  if (const auto* followed = stored.TryGet<world::FollowedSketchUpEnvironment>())
+    sky->Emplace<world::FollowedSketchUpEnvironment>(*followed);
+  auto& origin = sky->EmplaceOrReplace<StoredSky>();
   const entt::entity sun = source.view<const world::Light, const world::SketchUpEnvironmentLinkedSun>().front();
-  if (sun != entt::null) sky.sun = source.get<world::Light>(sun);
+  if (sun != entt::null) origin.sun = source.get<world::Light>(sun);
 }
 
 void MergeMaterials(const world::World& source, world::World& destination) {
   using Id = world::SketchUpPersistentMaterialId;
-  std::unordered_map<Id, const world::Material*> stored;
+  std::unordered_map<Id, world::ConstEntity> stored;
   for (const auto& [entity, id, material] : source.view<const Id, const world::Material>().each()) {
-    if (id.IsValid()) stored[id] = &material;
+    if (id.IsValid()) stored[id] = source.GetEntity(entity);
   }
   for (const auto entity : destination.view<Id, world::SketchUpMaterial>()) {
     const auto match = stored.find(destination.get<Id>(entity));
-    if (match != stored.end()) CopyMaterial(source, *match->second, destination, destination.GetEntity(entity));
+    if (match != stored.end()) CopyMaterial(source, match->second, destination, destination.GetEntity(entity));
   }
 }
 

@@ -18,8 +18,8 @@ std::optional<world::Entity> CopyDependency(const world::World& source, util::UU
 }
 
 // Gives a material of the host the settings that it had in another world, with the textures and images that they need.
-// The host's own pictures get their pixels from what it sent last.
-void CopyMaterial(const world::World& source, const world::Material& settings, world::World& destination,
+// What was one of the host's own pictures is now its present one.
+void CopyMaterial(const world::World& source, world::ConstEntity stored, world::World& destination,
                   world::Entity material);
 
 }  // namespace su

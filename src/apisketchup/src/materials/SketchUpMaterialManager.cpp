@@ -3,18 +3,17 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
-#include <set>
 #include <span>
 #include <utility>
-#include <variant>
 
-#include "imaging/ImageCache.h"
 #include "materials/CopyMaterial.h"
+#include "materials/HostPictures.h"
 #include "materials/RenderMaterial.h"
 #include "util/Text.h"
 #include "world/images/ImageCache.h"
 #include "world/images/LoadImages.h"
 #include "world/materials/UnusedTextures.h"
+#include "world/sketchup/SketchUpPictures.h"
 
 namespace su {
 namespace {
@@ -89,6 +88,7 @@ void SketchUpMaterialManager::Update() {
     const world::Entity entity = world_.GetEntity(id);
     entity.Remove<world::ReloadSketchUpMaterial>();
     entity.Get<world::Material>() = MakeRenderMaterial(world_, entity.Get<world::SketchUpMaterial>());
+    RememberPictures(entity);
     entity.MarkDirty();
   }
   DeleteAbandoned();
@@ -110,26 +110,17 @@ std::optional<world::Entity> SketchUpMaterialManager::FindMaterial(world::Sketch
 void SketchUpMaterialManager::RefreshImages(world::Entity entity, const world::SketchUpMaterial& material) {
   const auto old_textures = GetTextures(entity.Get<world::SketchUpMaterial>());
   const auto new_textures = GetTextures(material);
-  std::unordered_map<util::Path, const world::SketchUpTexture*> replacements;
-  for (std::size_t i = 0; i < std::min(old_textures.size(), new_textures.size()); ++i) {
-    const world::SketchUpTexture& before = *old_textures[i];
+  PictureChanges changes;
+  for (std::size_t i = 0; i < new_textures.size(); ++i) {
     const world::SketchUpTexture& after = *new_textures[i];
-    if (!before.path.IsEmpty() && after.image && !AreSame(before, after)) replacements.emplace(before.path, &after);
+    if (!after.image || (i < old_textures.size() && AreSame(*old_textures[i], after))) continue;
+    // The host may have had none for a while.
+    auto& shown = entity.GetOrEmplace<world::SketchUpPictures>().paths;
+    shown.resize(std::max(shown.size(), new_textures.size()));
+    if (!shown[i].IsEmpty()) changes.emplace(shown[i], &after);
+    shown[i] = after.path;
   }
-  if (replacements.empty()) return;
-
-  for (const util::UUID id : world::GetMaterialDependencies(world_, entity).image_ids) {
-    const auto image_entity = world_.GetByUUID(id);
-    auto* image = image_entity ? image_entity->TryGet<world::ImageData>() : nullptr;
-    const auto replacement = image ? replacements.find(image->GetCacheKey()) : replacements.end();
-    if (replacement == replacements.end()) continue;
-
-    const auto dimensions_mm = image->dimensions_mm;
-    *image = MakeImageData(world_, material, *replacement->second);
-    image->dimensions_mm = dimensions_mm;
-    image_entity->MarkDirty();
-    entity.MarkDirty();
-  }
+  if (!changes.empty()) ChangePictures(world_, entity, material, changes);
 }
 
 void SketchUpMaterialManager::KeepForUndo(world::Entity entity) {
@@ -149,15 +140,15 @@ void SketchUpMaterialManager::KeepForUndo(world::Entity entity) {
   }
   // One that nobody has seen yet is made anew.
   if (entity.Has<world::ReloadSketchUpMaterial>()) return;
-  world::CopyEntity<world::Material, world::SketchUpPersistentMaterialId>(deleted_, entity);
+  world::CopyEntity<world::Material, world::SketchUpPersistentMaterialId, world::SketchUpPictures>(deleted_, entity);
 }
 
 // False when the material isn't one that was deleted.
 bool SketchUpMaterialManager::Restore(world::Entity entity) {
   using Id = world::SketchUpPersistentMaterialId;
-  for (const auto& [id, persistent_id, material] : deleted_.view<Id, world::Material>().each()) {
+  for (const auto& [id, persistent_id] : deleted_.view<Id>().each()) {
     if (persistent_id != entity.Get<Id>() || !persistent_id.IsValid()) continue;
-    CopyMaterial(deleted_, material, world_, entity);
+    CopyMaterial(deleted_, deleted_.GetEntity(id), world_, entity);
     world::LoadImages(world_, world::GetImageCache(world_));
     deleted_.DeleteEntity(deleted_.GetEntity(id));
     return true;
@@ -167,16 +158,8 @@ bool SketchUpMaterialManager::Restore(world::Entity entity) {
 
 void SketchUpMaterialManager::DeleteAbandoned() {
   if (abandoned_.empty()) return;
-  std::set<util::Path> cached;
-  for (const util::UUID id : abandoned_) {
-    const auto entity = world_.GetByUUID(id);
-    if (const auto* image = entity ? entity->TryGet<world::ImageData>() : nullptr) cached.insert(image->GetCacheKey());
-  }
   world::DeleteUnusedTexturesAndImages(world_, std::exchange(abandoned_, {}));
-
-  // The host sends its pixels again with the material, and a file can be read again.
-  for (const auto& [id, image] : world_.view<world::ImageData>().each()) cached.erase(image.GetCacheKey());
-  for (const util::Path& key : cached) world::GetImageCache(world_)->Put(key, std::monostate());
+  world::ForgetUnusedImages(world_);
 }
 
 }  // namespace su

@@ -11,6 +11,7 @@
 #include "world/images/ImageCache.h"
 #include "world/images/ImageData.h"
 #include "world/scene/Environment.h"
+#include "world/sketchup/SketchUpPictures.h"
 #include "world/sketchup/SketchUpShadows.h"
 
 namespace su {
@@ -33,20 +34,27 @@ bool HasPixels(const imaging::ImageVariant& image) { return !std::holds_alternat
 
 world::Light MakeLinkedSun() { return MakeSunLight("SketchUp Environment Sun", kLinkedSunTemperatureK); }
 
-// The sky as the document had it, unless somebody has chosen another one since.
-std::optional<world::Entity> FindStoredSky(world::World& world) {
-  const auto entity = world::FindNewestEntity<StoredSky>(world);
-  if (!entity) return std::nullopt;
-  const auto* texture = std::get_if<world::TextureEnvironment>(&entity->Get<world::EnvironmentData>().data);
-  if (texture && texture->image_id == entity->Get<StoredSky>().image_id && world.HasEntityUUID(texture->image_id)) {
-    return entity;
-  }
-  entity->Remove<StoredSky>();
-  return std::nullopt;
+std::optional<world::Entity> FindPicture(world::World& world, world::Entity sky) {
+  const auto* texture = std::get_if<world::TextureEnvironment>(&sky.Get<world::EnvironmentData>().data);
+  return texture ? world::FindWith<world::ImageData>(world, texture->image_id) : std::nullopt;
 }
 
+// Whether the picture is that of the environment which the sky has followed.
+bool ShowsFollowed(world::World& world, world::Entity sky) {
+  const auto* followed = sky.TryGet<world::FollowedSketchUpEnvironment>();
+  const auto picture = followed ? FindPicture(world, sky) : std::nullopt;
+  return picture && picture->Get<world::ImageData>().GetCacheKey() == followed->image_path;
+}
+
+// Older documents don't tell what a sky has followed. The host's pictures are in a folder of one name everywhere.
+bool IsProbablyOfHost(const util::Path& stored, const util::Path& present) {
+  return stored.GetFileName() == present.GetFileName() &&
+         stored.GetParent().GetFileName() == present.GetParent().GetFileName();
+}
+
+// Ids and folders are others in each run.
 bool LookAlike(const Environment& a, const Environment& b) {
-  return a.id == b.id && a.image_path == b.image_path && a.rotation == b.rotation &&
+  return a.image_path.GetFileName() == b.image_path.GetFileName() && a.rotation == b.rotation &&
          a.skydome_exposure == b.skydome_exposure && a.linked_sun == b.linked_sun && a.sun_direction == b.sun_direction;
 }
 
@@ -76,6 +84,7 @@ void SketchUpEnvironmentManager::RemoveEnvironment(world::SketchUpEnvironmentId 
   spdlog::debug("SketchUpEnvironmentManager::RemoveEnvironment() id={}", id);
   const auto removed = environments_.extract(id);
   if (!removed) return spdlog::warn("Attempted to remove non-existent environment id={}", id);
+  if (removed.mapped().Has<world::SketchUpCurrentEnvironment>()) world_.clear<StoredSky>();
   world_.DeleteEntity(removed.mapped());
 }
 
@@ -88,13 +97,17 @@ void SketchUpEnvironmentManager::SetCurrentEnvironment(const Environment& enviro
 
 void SketchUpEnvironmentManager::ClearCurrentEnvironment() {
   spdlog::debug("Clearing current environment.");
+  // Only a change ends the sky of a stored scene.
+  if (!world_.view<world::SketchUpCurrentEnvironment>().empty()) world_.clear<StoredSky>();
   world_.clear<world::SketchUpCurrentEnvironment>();
   is_sky_behind_ = true;
 }
 
 void SketchUpEnvironmentManager::SetEnvironmentTracking(bool enabled) {
   spdlog::debug("SketchUpEnvironmentManager::SetEnvironmentTracking({})", enabled);
-  world_.ctx().get<world::SketchUpEnvironmentTracking>().enabled = enabled;
+  auto& tracking = world_.ctx().get<world::SketchUpEnvironmentTracking>();
+  if (tracking.enabled && !enabled) world_.clear<StoredSky>();
+  tracking.enabled = enabled;
   is_sky_behind_ = true;
 }
 
@@ -116,7 +129,8 @@ void SketchUpEnvironmentManager::UpdateNishitaSunFromShadows() {
 void SketchUpEnvironmentManager::Clear() {
   spdlog::debug("SketchUpEnvironmentManager::Clear()");
   for (const auto& [id, entity] : std::exchange(environments_, {})) world_.DeleteEntity(entity);
-  world_.clear<StoredSky>();
+  world_.clear<StoredSky, world::FollowedSketchUpEnvironment>();
+  world::DeleteSketchUpLinkedSun(world_);
   is_sky_behind_ = false;
 }
 
@@ -129,56 +143,71 @@ world::Entity SketchUpEnvironmentManager::Store(const Environment& environment) 
 }
 
 void SketchUpEnvironmentManager::UpdateSky() {
-  RestoreStoredSky();
-  if (!std::exchange(is_sky_behind_, false)) return;
+  const auto sky = world::FindNewestEntity<world::EnvironmentData>(world_);
+  if (sky && sky->Has<StoredSky>()) TakePresentPicture(*sky);
+  if (sky) UpdateLinkedSun(*sky);
+
+  const bool is_behind = std::exchange(is_sky_behind_, false);
   if (!world_.ctx().get<world::SketchUpEnvironmentTracking>().enabled) return;
   const auto current = world::FindNewestEntity<world::SketchUpCurrentEnvironment>(world_);
-  if (!current) return ApplyDefaultEnvironment();
-  if (!ShowsStoredSkyOf(current->Get<Environment>())) ApplySketchUpEnvironment(current->Get<Environment>());
+  const auto* environment = current ? &current->Get<Environment>() : nullptr;
+  if (sky && sky->Has<StoredSky>()) {
+    if (IsAsStored(*sky, environment)) return;
+    sky->Remove<StoredSky>();
+  } else if (!is_behind) {
+    return;
+  }
+  environment ? ApplySketchUpEnvironment(*environment) : ApplyDefaultEnvironment();
 }
 
-// The host writes its pictures anew for each home folder and each run. The stored sky takes the present one and gets
-// its sun back; turn and power are as the user left them.
-void SketchUpEnvironmentManager::RestoreStoredSky() {
-  const auto sky = FindStoredSky(world_);
-  if (!sky || sky->Get<StoredSky>().environment) return;
-  auto& [image_id, sun, found] = sky->Get<StoredSky>();
-  const world::Entity image = *world_.GetByUUID(image_id);
-  const util::Path name = image.Get<world::ImageData>().GetCacheKey().GetFileName();
+// The host writes its pictures anew for each home folder and each run.
+void SketchUpEnvironmentManager::TakePresentPicture(world::Entity sky) {
+  const auto picture = FindPicture(world_, sky);
+  if (!picture) return;
+  auto& image = picture->Get<world::ImageData>();
+  auto* followed = sky.TryGet<world::FollowedSketchUpEnvironment>();
+  if (followed && !ShowsFollowed(world_, sky)) return;
+
+  const auto is_followed = [&](const util::Path& path) {
+    return followed ? path.GetFileName() == followed->image_path.GetFileName()
+                    : IsProbablyOfHost(image.GetCacheKey(), path);
+  };
   for (const auto& [id, entity] : environments_) {
     const auto& environment = entity.Get<Environment>();
     const util::Path& path = environment.image_path;
-    if (path.IsEmpty() || path.GetFileName() != name) continue;
+    if (!is_followed(path)) continue;
     auto pixels = LoadImage(world_, path);
     if (!HasPixels(pixels)) continue;
+    if (!followed) followed = &sky.Emplace<world::FollowedSketchUpEnvironment>(environment);
+    followed->image_path = path;
+    if (pixels == image.image && path == image.GetCacheKey()) return;
 
-    image.Get<world::ImageData>() = {std::move(pixels), world::DiskImageRef{path, path}, std::nullopt};
-    image.MarkDirty();
-    sky->MarkDirty();
-    ApplyLinkedSun(environment, sun.value_or(MakeLinkedSun()));
-    found = environment;
+    image = {std::move(pixels), world::DiskImageRef{path, path}, std::nullopt};
+    picture->MarkDirty();
+    sky.MarkDirty();
     return;
   }
 }
 
-// Then nothing but the picture may be out of date. What the host changes later counts again.
-bool SketchUpEnvironmentManager::ShowsStoredSkyOf(const Environment& environment) {
-  const auto sky = FindStoredSky(world_);
-  if (!sky) return false;
-  const auto& [image_id, sun, found] = sky->Get<StoredSky>();
-  if (!found || !LookAlike(*found, environment)) {
-    sky->Remove<StoredSky>();
-    return false;
+// It belongs to the picture: any other sky ends it.
+void SketchUpEnvironmentManager::UpdateLinkedSun(world::Entity sky) {
+  if (!ShowsFollowed(world_, sky)) {
+    const bool is_tracked = world_.ctx().get<world::SketchUpEnvironmentTracking>().enabled;
+    if (!is_tracked && !sky.Has<StoredSky>()) sky.Remove<world::FollowedSketchUpEnvironment>();
+    return world::DeleteSketchUpLinkedSun(world_);
   }
 
-  const world::Entity image = *world_.GetByUUID(image_id);
-  auto pixels = LoadImage(world_, environment.image_path);
-  if (HasPixels(pixels) && pixels != image.Get<world::ImageData>().image) {
-    image.Get<world::ImageData>().image = std::move(pixels);
-    image.MarkDirty();
-    sky->MarkDirty();
-  }
-  return true;
+  const auto& followed = sky.Get<world::FollowedSketchUpEnvironment>();
+  if (!followed.linked_sun || world::FindNewestEntity<world::SketchUpEnvironmentLinkedSun>(world_)) return;
+  const auto* stored = sky.TryGet<StoredSky>();
+  ApplyLinkedSun(followed, stored && stored->sun ? *stored->sun : MakeLinkedSun());
+}
+
+// Without an environment in the host, a sky of the user's own stays.
+bool SketchUpEnvironmentManager::IsAsStored(world::Entity sky, const Environment* current) const {
+  if (!current) return !ShowsFollowed(world_, sky);
+  const auto* followed = sky.TryGet<world::FollowedSketchUpEnvironment>();
+  return followed && LookAlike(*followed, *current);
 }
 
 void SketchUpEnvironmentManager::ApplySketchUpEnvironment(const Environment& environment) {
@@ -197,6 +226,7 @@ void SketchUpEnvironmentManager::ApplySketchUpEnvironment(const Environment& env
   texture.transform.rotation.z = 360.0f - environment.rotation;  // the host turns the other way
   texture.power = environment.skydome_exposure;
   entity.Get<world::EnvironmentData>() = {.type = world::EnvironmentType::kTexture, .data = texture};
+  entity.EmplaceOrReplace<world::FollowedSketchUpEnvironment>(environment);
   entity.MarkDirty();
 
   ApplyLinkedSun(environment, MakeLinkedSun());
@@ -227,7 +257,9 @@ void SketchUpEnvironmentManager::ApplyLinkedSun(const Environment& environment, 
 
 void SketchUpEnvironmentManager::ApplyDefaultEnvironment() {
   spdlog::debug("SketchUpEnvironmentManager::ApplyDefaultEnvironment()");
-  world::ResetEnvironment(world_, GetRenderEnvironment(world_));
+  const world::Entity sky = GetRenderEnvironment(world_);
+  sky.Remove<world::FollowedSketchUpEnvironment>();
+  world::ResetEnvironment(world_, sky);
 }
 
 }  // namespace su

@@ -9,12 +9,10 @@
 
 namespace su {
 
-// Component of the render's environment: its picture came from the scene document, and the host may have written it for
-// one of its own environments.
+// Component of the render's environment: it is as the scene document had it, and so were the host's environments as far
+// as anybody knows.
 struct StoredSky {
-  util::UUID image_id;
-  std::optional<world::Light> sun;                        // beside it in the document
-  std::optional<world::SketchUpEnvironment> environment;  // the host's, as it was when the two were brought together
+  std::optional<world::Light> sun;  // that of the host's environment, beside it in the document
 };
 
 // Mirrors the host's environments. While they are tracked, the current one takes the place of the render's; apart from
@@ -33,13 +31,14 @@ class SketchUpEnvironmentManager {
   void UpdateNishitaSunFromShadows();
   // Brings the render's environment in line with the messages so far.
   void UpdateSky();
-  // The render's environment and the two switches stay.
+  // For a new model. The render's environment and the two switches stay.
   void Clear();
 
  private:
   world::Entity Store(const world::SketchUpEnvironment& environment);
-  void RestoreStoredSky();
-  bool ShowsStoredSkyOf(const world::SketchUpEnvironment& environment);
+  void TakePresentPicture(world::Entity sky);
+  void UpdateLinkedSun(world::Entity sky);
+  bool IsAsStored(world::Entity sky, const world::SketchUpEnvironment* current) const;
   void ApplySketchUpEnvironment(const world::SketchUpEnvironment& environment);
   void ApplyLinkedSun(const world::SketchUpEnvironment& environment, const world::Light& light);
   void ApplyDefaultEnvironment();

@@ -1,8 +1,12 @@
 #include "world/materials/UnusedTextures.h"
 
+#include <set>
 #include <unordered_set>
+#include <variant>
 
+#include "imaging/ImageCache.h"
 #include "world/World.h"
+#include "world/images/ImageCache.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
@@ -39,6 +43,21 @@ void DeleteUnusedTexturesAndImages(World& world, const std::vector<util::UUID>& 
     world.DeleteEntityByUUID(id);
     world.ctx().emplace<MaterialDeleted>();
   }
+}
+
+void ForgetUnusedImages(const World& world) {
+  const auto cache = GetImageCache(world);
+  std::set<util::Path> unused;
+  const auto add = [&](const util::Path& key, const auto&) { unused.insert(key); };
+  cache->byte_cache->ForEach(add);
+  cache->float_cache->ForEach(add);
+  cache->half_cache->ForEach(add);
+
+  for (const auto& [id, image] : world.view<const ImageData>().each()) {
+    unused.erase(image.GetCacheKey());
+    if (const auto* disk = std::get_if<DiskImageRef>(&image.source)) unused.erase(disk->disk_path);
+  }
+  for (const util::Path& key : unused) cache->Put(key, std::monostate());
 }
 
 }  // namespace world

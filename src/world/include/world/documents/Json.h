@@ -21,6 +21,7 @@
 #include "world/scene/Transform.h"
 #include "world/sketchup/SketchUpIds.h"
 #include "world/sketchup/SketchUpLights.h"
+#include "world/sketchup/SketchUpPictures.h"
 
 // The components in JSON: `json = camera` and `json.get<Camera>()`. Saved scenes rely on every key. A member without a
 // key keeps its default when it is read; what a value of the wrong kind means depends on the component.
@@ -313,6 +314,23 @@ constexpr auto JsonFields(const Material&) {
       JsonField{"normal_map", &Material::normal_map},
       JsonField{"emission", &Material::emission},
   };
+}
+
+// What the render's environment takes from the host's.
+constexpr auto JsonFields(const FollowedSketchUpEnvironment&) {
+  using util::JsonField;
+  using Followed = FollowedSketchUpEnvironment;
+  return std::tuple{
+      JsonField{"image_path", &Followed::image_path},
+      JsonField{"rotation", &Followed::rotation},
+      JsonField{"skydome_exposure", &Followed::skydome_exposure},
+      JsonField{"linked_sun", &Followed::linked_sun},
+      JsonField{"sun_direction", &Followed::sun_direction},
+  };
+}
+
+constexpr auto JsonFields(const SketchUpPictures&) {
+  return std::tuple{util::JsonField{"paths", &SketchUpPictures::paths}};
 }
 
 constexpr auto JsonFields(const ScatterRef&) {

@@ -18,6 +18,7 @@ struct BloomGlareData;
 struct Camera;
 struct EntityName;
 struct EnvironmentData;
+struct FollowedSketchUpEnvironment;
 struct FormerSketchUpSun;
 struct HiddenByHost;
 struct ImageData;
@@ -26,6 +27,7 @@ struct Material;
 struct RenderMethodData;
 struct Scatter;
 struct SketchUpEnvironmentLinkedSun;
+struct SketchUpPictures;
 struct SketchUpSun;
 struct Texture;
 
@@ -38,6 +40,7 @@ template <> struct KeyName<BloomGlareData> { static constexpr const char* value 
 template <> struct KeyName<Camera> { static constexpr const char* value = "camera"; };
 template <> struct KeyName<EntityName> { static constexpr const char* value = "name"; };
 template <> struct KeyName<EnvironmentData> { static constexpr const char* value = "environment"; };
+template <> struct KeyName<FollowedSketchUpEnvironment> { static constexpr const char* value = "sketchup_environment"; };
 template <> struct KeyName<FormerSketchUpSun> { static constexpr const char* value = "former_sketchup_shadow_light"; };
 template <> struct KeyName<HiddenByHost> { static constexpr const char* value = "hidden_by_sketchup"; };
 template <> struct KeyName<ImageData> { static constexpr const char* value = "image"; };
@@ -49,6 +52,7 @@ template <> struct KeyName<SketchUpComponentInstanceId> { static constexpr const
 template <> struct KeyName<SketchUpEnvironmentLinkedSun> { static constexpr const char* value = "sketchup_environment_light"; };
 template <> struct KeyName<SketchUpPersistentInstanceId> { static constexpr const char* value = "sketchup_persistent_light_id"; };
 template <> struct KeyName<SketchUpPersistentMaterialId> { static constexpr const char* value = "sketchup_persistent_material_id"; };
+template <> struct KeyName<SketchUpPictures> { static constexpr const char* value = "sketchup_pictures"; };
 template <> struct KeyName<SketchUpSun> { static constexpr const char* value = "sketchup_shadow_light"; };
 template <> struct KeyName<Texture> { static constexpr const char* value = "texture"; };
 template <> struct KeyName<imaging::ToneMappingData> { static constexpr const char* value = "tone_mapping_data"; };

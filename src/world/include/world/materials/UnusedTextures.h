@@ -13,6 +13,10 @@ void DeleteUnusedTexturesAndImages(World& world);
 // Looks at some of them only.
 void DeleteUnusedTexturesAndImages(World& world, const std::vector<util::UUID>& candidates);
 
+// Empties the image cache but for the images of the world. Files can be read again, and the host sends its pictures
+// with their materials.
+void ForgetUnusedImages(const World& world);
+
 // Notice in the context: textures or images were deleted, mostly with their material.
 struct MaterialDeleted {};
 
