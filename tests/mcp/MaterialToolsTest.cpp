@@ -113,7 +113,7 @@ TEST_F(MaterialTools, TakeBackEachStepWithItsTextures) {
   }
 
   // However many changes there were before.
-  for (int i = 0; i < 250; ++i) Set(fmt::format(R"("metallic": {})", i % 2));
+  for (int i = 0; i < 250; ++i) Set(fmt::format(R"("metallic": {})", i / 1000.0));
   const json newest = Set(R"("color": {"r": 1, "g": 0, "b": 0}, "replace_textures": true)")["previous"];
   EXPECT_EQ(Ask("set_material", newest.dump())["material"], newest);
   Ask("set_material", states.front().dump());

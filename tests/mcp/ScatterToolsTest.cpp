@@ -103,6 +103,9 @@ TEST_F(ScatterTools, MakeChangeAndRemove) {
   EXPECT_EQ(again, removed);
   again["density"] = 3;
   EXPECT_EQ(Set(again.dump())["scatter"]["density"], 3);
+  again = Ask("remove_scatter", R"({"scatter": "Meadow"})")["removed"];
+  again["density"] = 4;
+  EXPECT_EQ(Set(again.dump())["scatter"]["surfaces"], again["surfaces"]) << "with their materials";
   Ask("remove_scatter", R"({"scatter": "Meadow"})");
   ExpectRefusals("remove_scatter", {{R"({"scatter": "Meadow"})", "There's no scatter with the id or name 'Meadow'"}});
 }
