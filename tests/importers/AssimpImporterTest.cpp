@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "SceneValues.h"
+#include "SmallScenes.h"
 #include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
@@ -323,6 +324,18 @@ TEST_F(AssimpImport, ConvertsLightsAndTheCamera) {
   EXPECT_EQ(Count<world::VerticalFov>(world_), 0) << "a wider picture doesn't show more than the file wants";
 }
 
+TEST_F(AssimpImport, PlacesALampOfGltfWhereverItIsUsed) {
+  ASSERT_TRUE(Load(WriteGltf(R"("pbrMetallicRoughness":{})", R"("nodes":[{"mesh":0,"children":[1,2]},
+      {"name":"Lamp","translation":[1,0,0],"extensions":{"KHR_lights_punctual":{"light":0}}},
+      {"name":"Lamp","translation":[2,0,0],"extensions":{"KHR_lights_punctual":{"light":0}}}],
+      "extensionsUsed":["KHR_lights_punctual"],
+      "extensions":{"KHR_lights_punctual":{"lights":[{"type":"point"}]}})")));
+
+  std::vector<float> places;
+  for (const auto& [id, light] : world_.view<world::LightToWorld>().each()) places.push_back(light.transform.t.x);
+  EXPECT_THAT(places, testing::UnorderedElementsAre(1, 2));
+}
+
 // A wall of 2 by 1 metres and a spot 3 metres up, whose cone of 60 degrees shines along the wall's front.
 constexpr const char* kFbxInCentimetres = R"(; FBX 7.3.0 project file
 FBXHeaderExtension:  {
@@ -482,20 +495,8 @@ TEST_F(AssimpImport, TransformsTextureCoordinatesAsGltfSays) {
   }
 }
 
-// Two corners hang on one joint. The third hangs on another, which is 3 metres higher than when it was bound. The
-// mesh's own node is elsewhere and has the name of a joint.
 TEST_F(AssimpImport, HoldsFiguresByTheirJoints) {
-  ASSERT_TRUE(Load(folder_.Write("figure.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0,1,2]}],
-    "nodes":[{"name":"Arm","mesh":0,"skin":0,"translation":[5,0,0],"scale":[0.01,0.01,0.01]},{"name":"Hip"},
-             {"name":"Arm","translation":[0,3,0]}],
-    "skins":[{"joints":[1,2]}],
-    "buffers":[{"byteLength":36,"uri":"data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAA"},
-               {"byteLength":24,"uri":"data:application/octet-stream;base64,AAAAAAAAAAABAAAA/wAAAP8AAAD/AAAA"}],
-    "bufferViews":[{"buffer":0,"byteLength":36},{"buffer":1,"byteLength":24}],
-    "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,1,0]},
-                 {"bufferView":1,"componentType":5121,"count":3,"type":"VEC4"},
-                 {"bufferView":1,"byteOffset":12,"componentType":5121,"normalized":true,"count":3,"type":"VEC4"}],
-    "meshes":[{"primitives":[{"attributes":{"POSITION":0,"JOINTS_0":1,"WEIGHTS_0":2}}]}]})")));
+  ASSERT_TRUE(Load(folder_.Write("figure.gltf", kSmallFigure)));
 
   std::vector<cgmath::Point3f> corners;
   for (const cgmath::Point3f& vertex : GetNewest<world::Mesh>(world_).mesh->vertex) {

@@ -35,6 +35,7 @@ TEST(DamagedFiles, PlyFilesAreRefusedWhereverTheyEnd) {
 TEST(DamagedFiles, EndInAMessage) {
   const std::string picture(4000, 'A');
   EXPECT_EQ(ErrorOf("a.dae", kSmallCollada), "");
+  EXPECT_EQ(ErrorOf("a.gltf", kSmallFigure), "");
   EXPECT_EQ(ErrorOf("a.fbx", MakeSmallFbx(picture + "AA==")), "");
 
   const std::tuple<const char*, std::string, const char*> cases[] = {
@@ -44,6 +45,8 @@ TEST(DamagedFiles, EndInAMessage) {
       {"a.ply", Replace(MakeSmallPly(), {"\1\0\0\0\2", 5}, {"\1\0\0\0\3", 5}),
        "a face names a vertex that isn't there"},
       {"a.ply", Replace(MakeSmallPly(), "vertex 3", "vertex 4000000000"), "the file ends too early"},
+      {"a.gltf", Replace(kSmallFigure, R"("skin":0)", R"("skin":9)"), "the file is damaged"},
+      {"a.gltf", Replace(kSmallFigure, R"("count":3)", R"("count":4)"), "the file is damaged"},
   };
   for (const auto& [name, content, message] : cases) EXPECT_THAT(ErrorOf(name, content), HasSubstr(message));
 }

@@ -27,7 +27,8 @@ const char* GuessName(std::string_view file) {
 }  // namespace
 
 std::vector<std::string> MakeSeeds() {
-  return {MakeSmallPly(), kSmallCollada, MakeSmallFbx("AAAABBBBCCCC"), "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n"};
+  return {MakeSmallPly(), kSmallCollada, kSmallFigure, MakeSmallFbx("AAAABBBBCCCC"),
+          "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n"};
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

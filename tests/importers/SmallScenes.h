@@ -69,3 +69,18 @@ inline std::string MakeSmallPly() {
   add({0.f, 0.f, 1.f, 0.f, 0.f, 1.f});
   return ply;
 }
+
+// Two corners hang on one joint. The third hangs on another, which is 3 metres higher than when it was bound. The
+// mesh's own node is elsewhere and has the name of a joint.
+inline constexpr const char* kSmallFigure =
+    R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0,1,2]}],
+    "nodes":[{"name":"Arm","mesh":0,"skin":0,"translation":[5,0,0],"scale":[0.01,0.01,0.01]},{"name":"Hip"},
+             {"name":"Arm","translation":[0,3,0]}],
+    "skins":[{"joints":[1,2]}],
+    "buffers":[{"byteLength":36,"uri":"data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAA"},
+               {"byteLength":24,"uri":"data:application/octet-stream;base64,AAAAAAAAAAABAAAA/wAAAP8AAAD/AAAA"}],
+    "bufferViews":[{"buffer":0,"byteLength":36},{"buffer":1,"byteLength":24}],
+    "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,1,0]},
+                 {"bufferView":1,"componentType":5121,"count":3,"type":"VEC4"},
+                 {"bufferView":1,"byteOffset":12,"componentType":5121,"normalized":true,"count":3,"type":"VEC4"}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0,"JOINTS_0":1,"WEIGHTS_0":2}}]}]})";

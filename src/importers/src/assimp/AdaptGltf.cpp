@@ -67,10 +67,6 @@ void ConvertToFloats(json& accessor, Gltf& gltf) {
   const json& view = gltf.document["bufferViews"].at(accessor.at("bufferView").get<std::size_t>());
   const std::size_t stride = std::max(view.value("byteStride", width * size), width * size);
   const std::size_t begin = view.value("byteOffset", std::size_t(0)) + accessor.value("byteOffset", std::size_t(0));
-  const std::size_t available = gltf.buffer.size() - std::min(begin, gltf.buffer.size());
-  if (available < width * size || count > (available - width * size) / stride + 1) {
-    throw std::runtime_error("the file is damaged");
-  }
 
   std::vector<float> numbers;
   numbers.reserve(count * width);
@@ -181,14 +177,12 @@ void CompleteSkins(Gltf& gltf) {
 
 }  // namespace
 
-void AdaptGltf(Gltf& gltf) try {
+void AdaptGltf(Gltf& gltf) {
   AdaptMeshes(gltf);
   AdaptTextures(gltf.document);
   CompleteSkins(gltf);
   GiveNodesTheirOwn(gltf.document);
   MakeNamesUnique(gltf.document);
-} catch (const json::exception&) {
-  throw std::runtime_error("the file is damaged");
 }
 
 }  // namespace importer

@@ -4,7 +4,7 @@
 
 namespace importer {
 
-// Rewrites what Assimp 5.2 would read as something else.
+// Rewrites what Assimp 5.2 would read as something else, in a file that CheckGltf has passed.
 void AdaptGltf(Gltf& gltf);
 
 }  // namespace importer

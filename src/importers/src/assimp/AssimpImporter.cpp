@@ -13,6 +13,7 @@
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpMaterials.h"
 #include "assimp/AssimpView.h"
+#include "assimp/CheckGltf.h"
 #include "assimp/DamagedFiles.h"
 #include "assimp/ObjectSpace.h"
 #include "assimp/PlyReader.h"
@@ -46,6 +47,7 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
     return importer.ReadFileFromMemory(bytes.data(), bytes.size(), 0, hint);
   };
   if (auto gltf = IsGltf(extension) ? ReadGltf(path) : std::nullopt) {
+    CheckGltf(*gltf);
     AdaptGltf(*gltf);
     return read(WriteGlb(std::move(*gltf)), "glb");
   }
@@ -61,6 +63,7 @@ const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, con
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_CHECKAREA, 0);  // would remove triangles below a square millimetre
   importer.SetPropertyInteger("AI_CONFIG_IMPORT_FBX_IGNORE_UP_DIRECTION", 1);  // GetAxisRows does it
+  importer.SetPropertyInteger(AI_CONFIG_IMPORT_NO_SKELETON_MESHES, 1);         // spikes in the place of a missing mesh
   constexpr unsigned kSteps = aiProcess_JoinIdenticalVertices | aiProcess_Triangulate |
                               aiProcess_RemoveRedundantMaterials | aiProcess_SortByPType | aiProcess_FindDegenerates |
                               aiProcess_FindInvalidData | aiProcess_GenUVCoords | aiProcess_FlipUVs;
@@ -252,6 +255,8 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   CreateSceneDefaults(world);
   LogSummary(context);
   return true;
+} catch (const nlohmann::json::exception&) {
+  return ReportFailure(path, "the file is damaged", world);
 } catch (const std::exception& error) {
   return ReportFailure(path, error.what(), world);
 }

@@ -41,11 +41,22 @@ void AppendWord(std::size_t value, std::string& bytes) {
   bytes.append(reinterpret_cast<const char*>(&word), sizeof word);
 }
 
+json ParseDocument(std::string text) {
+  try {
+    return util::ParseJson(text);
+  } catch (const json::parse_error&) {
+    // The names may be in the encoding of an old machine.
+    std::ranges::replace_if(
+        text, [](char c) { return (c & 0x80) != 0; }, '?');
+    return util::ParseJson(text);
+  }
+}
+
 Gltf Split(std::string bytes) {
-  if (!bytes.starts_with(kMagic)) return {util::ParseJson(bytes), {}};
+  if (!bytes.starts_with(kMagic)) return {ParseDocument(std::move(bytes)), {}};
 
   const std::size_t size = ReadWord(bytes, kHeaderSize), begin = kHeaderSize + kChunkHeaderSize;
-  Gltf gltf{util::ParseJson(std::string_view(bytes).substr(std::min(begin, bytes.size()), size)), {}};
+  Gltf gltf{ParseDocument(bytes.substr(std::min(begin, bytes.size()), size)), {}};
   const std::size_t buffer_begin = begin + Align(size) + kChunkHeaderSize;
   if (buffer_begin < bytes.size()) gltf.buffer = std::move(bytes.erase(0, buffer_begin));
   return gltf;
@@ -96,26 +107,27 @@ void JoinBuffers(Gltf& gltf, const util::Path& folder) {
     }
   }
   for (json& view : gltf.document["bufferViews"]) {
-    view["byteOffset"] = view.value("byteOffset", std::size_t(0)) + starts.at(view.at("buffer"));
+    const std::size_t buffer = view.at("buffer");
+    if (buffer >= starts.size()) throw std::runtime_error("the file is damaged");
+    view["byteOffset"] = view.value("byteOffset", std::size_t(0)) + starts[buffer];
     view["buffer"] = 0;
   }
 }
 
 }  // namespace
 
-std::optional<Gltf> ReadGltf(const util::Path& path) try {
+std::optional<Gltf> ReadGltf(const util::Path& path) {
+  static const json::json_pointer kVersion("/asset/version");
   auto bytes = util::ReadFile(path);
   if (!bytes) return std::nullopt;
   Gltf gltf = Split(std::move(*bytes));
-  if (!gltf.document.at("asset").at("version").get<std::string>().starts_with('2')) return std::nullopt;
+  if (!gltf.document.value(kVersion, "1.0").starts_with('2')) return std::nullopt;
   CheckRequiredExtensions(gltf.document);
   for (const char* list : {"accessors", "buffers", "bufferViews", "meshes", "nodes", "skins", "textures"}) {
     if (!gltf.document.contains(list)) gltf.document[list] = json::array();
   }
   JoinBuffers(gltf, path.GetParent());
   return gltf;
-} catch (const json::exception&) {
-  return std::nullopt;
 }
 
 std::string WriteGlb(Gltf gltf) {

@@ -13,8 +13,8 @@ struct Gltf {
   std::string buffer;  // what all its buffer views look into
 };
 
-// Reads a file of glTF 2 with all its buffers. Nothing for what isn't one; throws where a buffer is missing, and where
-// the file needs what can't be read here.
+// Reads a file with all its buffers. Nothing for files of glTF 1 and such as can't be opened. Throws where a buffer is
+// missing or the file needs what can't be read here, and the exceptions of nlohmann::json for what is no glTF.
 std::optional<Gltf> ReadGltf(const util::Path& path);
 
 // The binary form of a file.
