@@ -48,10 +48,37 @@ TEST_F(ValueWidgets, StepAndDragLogarithmically) {
   EXPECT_FLOAT_EQ(value, 1000);
 }
 
-TEST_F(ValueWidgets, ACommaIsAPoint) {
-  Show([&] { return SceneEditorLayout().AddFloatSlider({"Row", &value, 0, 100}); });
-  user.Enter(box, "1,5");
-  EXPECT_EQ(value, 1.5f);
+TEST_F(ValueWidgets, TakeNumbersAsTheyAreWrittenInManyCountries) {
+  Show([&] { return SceneEditorLayout().AddFloatSlider({"Row", &value, 0, 10000}); });
+  for (const auto& [typed, number] :
+       {std::pair("1,5", 1.5f), {"1.250", 1.25f}, {"1,234.5", 1234.5f}, {"1.234,5", 1234.5f}, {"-1", 0.0f}}) {
+    user.Enter(box, typed);
+    EXPECT_EQ(value, number) << typed;
+  }
+
+  int whole = 0;
+  int range_max = 100'000'000;
+  const std::pair<const char*, int> whole_numbers[] = {{"1,920", 1920}, {"1.024", 1024},        {"1 080", 1080},
+                                                       {"12,5", 12},    {"1,000,001", 1000001}, {"720", 720}};
+  Show([&] { return SceneEditorLayout().AddIntSlider({"Row", &whole, 1, range_max}); });
+  for (const auto& [typed, number] : whole_numbers) {
+    user.Enter(box, typed);
+    EXPECT_EQ(whole, number) << typed;
+  }
+  user.Click(plus);
+  EXPECT_EQ(whole, 721);
+
+  // The sliders of dialogs.
+  Show([&] {
+    ImTwoColumnLayout layout(100);
+    return DrawIntSlider(layout, "Row", whole, {1, range_max});
+  });
+  for (const auto& [typed, number] : whole_numbers) {
+    user.Enter("Row", typed);
+    EXPECT_EQ(whole, number) << typed;
+  }
+  user.Drag("Row", 500);
+  EXPECT_EQ(whole, range_max);
 }
 
 TEST_F(ValueWidgets, TheTrackOfANarrowRowIsUsableOrGone) {

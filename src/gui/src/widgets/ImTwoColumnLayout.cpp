@@ -26,9 +26,13 @@ bool DrawSliderRow(ImTwoColumnLayout& layout, const char* label, T* values, int 
                    const char* tooltip, const char* unit) {
   constexpr bool kIsFloat = std::is_same_v<T, float>;
   return DrawEditRow(layout, label, tooltip, [&] {
-    const bool changed =
+    bool changed =
         ImGui::SliderScalarN("", kIsFloat ? ImGuiDataType_Float : ImGuiDataType_S32, values, count, &range.x, &range.y,
                              detail::AppendUnit(kIsFloat ? "%.2f" : "%d", unit).c_str(), ImGuiSliderFlags_AlwaysClamp);
+    if (count == 1 && detail::ReadThousands(*values)) {
+      *values = std::clamp(*values, range.x, range.y);
+      changed = true;
+    }
     SetSliderTooltip();
     return changed;
   });

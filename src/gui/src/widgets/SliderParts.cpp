@@ -5,6 +5,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <limits>
+#include <type_traits>
+#include <utility>
 
 #include "style/Colors.h"
 
@@ -62,6 +66,32 @@ bool DrawStepButton(const char* name, const char* glyph, ImDrawFlags corners) {
   ImGui::RenderTextClipped(box.Min, box.Max, glyph, nullptr, nullptr, {0.5f, 0.5f}, &box);
   ImGui::PopStyleColor();
   return pressed;
+}
+
+// Without the points between thousands. A whole number has them before each three digits.
+std::string RemoveSeparators(std::string text, bool is_whole) {
+  const std::size_t last = text.rfind('.');
+  if (last == std::string::npos) return text;
+  const std::size_t end = std::min(text.find_first_not_of("0123456789", last + 1), text.size());
+  const bool has_fraction = !is_whole || end - last != 4;
+  std::string digits = text.substr(0, last);
+  std::erase(digits, '.');
+  return digits + text.substr(has_fraction ? last : last + 1);
+}
+
+template <class T>
+bool ReadThousandsOf(T& number) {
+  const ImGuiInputTextState* input = ImGui::GetInputTextState(ImGui::GetItemID());
+  const bool is_typed = ImGui::GetIO().WantTextInput && (ImGui::IsItemActive() || ImGui::IsItemDeactivated());
+  if (!input || !is_typed) return false;
+
+  const std::string text(input->TextW.begin(), input->TextW.begin() + input->CurLenW);
+  const std::string digits = RemoveSeparators(text, std::is_integral_v<T>);
+  if (digits == text) return false;
+  const double read = std::strtod(digits.c_str(), nullptr);
+  const T corrected =
+      static_cast<T>(std::clamp<double>(read, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max()));
+  return std::exchange(number, corrected) != corrected;
 }
 
 }  // namespace
@@ -173,6 +203,9 @@ bool WasTextEdited() {
   const ImGuiInputTextState* state = ImGui::GetInputTextState(ImGui::GetItemID());
   return state && state->Edited;
 }
+
+bool ReadThousands(int& number) { return ReadThousandsOf(number); }
+bool ReadThousands(float& number) { return ReadThousandsOf(number); }
 
 int DrawStepButtons() {
   // Tab goes from value to value.

@@ -71,6 +71,12 @@ class ScopedValueField {
 // as its text differs from the formatted value.
 bool WasTextEdited();
 
+// Of "1.920" Dear ImGui reads the 1 into a whole number, and of "1.234.5" the 1.234 into another one. This follows an
+// input and corrects what that has read: here points, or the commas that AdaptToInput has turned into them, stand
+// between thousands. Returns whether it changed the number.
+bool ReadThousands(int& number);
+bool ReadThousands(float& number);
+
 // Minus and plus, joined to the last item. Returns -1, 0 or 1.
 int DrawStepButtons();
 

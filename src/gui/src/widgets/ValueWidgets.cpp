@@ -44,9 +44,10 @@ bool DrawValueBox(T& value, T min, T max, const char* unit, float width, bool ha
   const ScopedStyle tighter(ImGuiStyleVar_FramePadding, {std::clamp(std::floor(room / 2), 0.0f, padding.x), padding.y});
 
   T typed = value;
-  return ImGui::InputScalar("##input", kIsFloat ? ImGuiDataType_Float : ImGuiDataType_S32, &typed, nullptr, nullptr,
-                            format.c_str()) &&
-         WasTextEdited() && Store(value, typed, min, max);
+  ImGui::InputScalar("##input", kIsFloat ? ImGuiDataType_Float : ImGuiDataType_S32, &typed, nullptr, nullptr,
+                     format.c_str());
+  ReadThousands(typed);
+  return WasTextEdited() && Store(value, typed, min, max);
 }
 
 // How many steps the user asks for, up or down.

@@ -14,6 +14,7 @@
 #include "widgets/ImTwoColumnLayout.h"
 #include "widgets/LargeResolutionNotice.h"
 #include "widgets/ReadOnlyFields.h"
+#include "widgets/SliderParts.h"
 #include "widgets/Text.h"
 #include "world/Find.h"
 #include "world/scene/Camera.h"
@@ -83,17 +84,22 @@ bool DrawPathBoxWithBrowseButton(const util::Path& path) {
   return ImGui::Button(kBrowse);
 }
 
+bool InputFrame(const char* id, int& frame) {
+  const bool changed = ImGui::InputInt(id, &frame, 1, 1);
+  return detail::ReadThousands(frame) || changed;
+}
+
 // The user counts frames from 1.
 void DrawFrameRange(ImTwoColumnLayout& layout, std::pair<int, int>& range, int total_frames) {
   int& first = range.first;
   int& last = range.second;
   layout.DrawRow("Start Frame", nullptr, [&] {
     int shown = first + 1;
-    if (ImGui::InputInt("##StartFrame", &shown, 1, 1)) first = shown >= 1 ? std::min(shown - 1, last) : 0;
+    if (InputFrame("##StartFrame", shown)) first = shown >= 1 ? std::min(shown - 1, last) : 0;
   });
   layout.DrawRow("End Frame", nullptr, [&] {
     int shown = last + 1;
-    if (ImGui::InputInt("##EndFrame", &shown, 1, 1)) last = shown > first ? std::min(shown, total_frames) - 1 : first;
+    if (InputFrame("##EndFrame", shown)) last = shown > first ? std::min(shown, total_frames) - 1 : first;
   });
 }
 
