@@ -1,5 +1,7 @@
 #include "style/Style.h"
 
+#include <string_view>
+
 #include "InterfaceTest.h"
 #include "style/DpiScale.h"
 
@@ -30,7 +32,7 @@ TEST_F(Style, FollowsTheScaleOfTheUser) {
 TEST_F(Style, HasLettersAndIconsInOneFace) {
   DrawFrame();
   const ImFont* regular = gui::GetFont(gui::FontFace::kRegular);
-  for (const ImWchar character : {L'a', L'\u00e9', L'\u0416', L'\u2026', L'\ue038', L'\ue5f3'}) {
+  for (const ImWchar character : std::wstring_view(L"aéśčřğőțάЖệ“”–″…€\ue038\ue5f3")) {
     EXPECT_TRUE(regular->FindGlyphNoFallback(character)) << std::hex << character;
   }
   EXPECT_GE(regular->FindGlyph(L'\ue038')->AdvanceX, 16);

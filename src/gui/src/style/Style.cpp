@@ -12,7 +12,9 @@
 namespace gui {
 namespace {
 
-constexpr ImWchar kTextRanges[] = {0x0020, 0x00FF, 0x0300, 0x036F, 0x0400, 0x04FF, 0x0500, 0x052F, 0x2026, 0x2026, 0};
+// The letters of all languages that Latin, Greek and Cyrillic are written for, Vietnamese included; quotes, dashes and
+// the euro.
+constexpr ImWchar kTextRanges[] = {0x0020, 0x024F, 0x0300, 0x052F, 0x1EA0, 0x1EF9, 0x2010, 0x2044, 0x20AC, 0x20AC, 0};
 constexpr ImWchar kIconRanges[] = {0xE038, 0xE5F3, 0};
 
 using FontFile = std::vector<std::uint8_t>;
@@ -39,6 +41,7 @@ void AddFont(ImFontAtlas& atlas, FontFile& file, float size, const ImWchar* rang
 ImFontConfig Name(const char* format, float size) {
   ImFontConfig config;
   std::snprintf(config.Name, sizeof(config.Name), format, static_cast<int>(size));
+  config.OversampleH = 2;
   return config;
 }
 
@@ -51,6 +54,7 @@ void LoadFonts(ImFontAtlas& atlas, float scale) {
   icons.MergeMode = true;
   icons.GlyphOffset.y = std::floor(3 * scale);
   icons.GlyphMinAdvanceX = size;
+  icons.OversampleH = 1;  // there are so many that they would fill most of the texture
 
   atlas.Clear();
   AddFont(atlas, GetMediumFont(), size, kTextRanges, Name("Roboto/Lucide/%dpx", size));
@@ -71,7 +75,7 @@ void SetColors(ImGuiStyle& style) {
   };
   constexpr Entry kColors[] = {
       {ImGuiCol_Text, 0xEBE9E6FF},
-      {ImGuiCol_TextDisabled, 0x7D7E7CFF},
+      {ImGuiCol_TextDisabled, 0x9C9D9BFF},  // hints too: legible on everything that a text stands on at rest
       {ImGuiCol_WindowBg, 0x1D1E1FFF},
       {ImGuiCol_ChildBg, 0x00000000},
       {ImGuiCol_PopupBg, 0x28292AFF},
