@@ -77,6 +77,14 @@ TEST_F(Viewport, LeavesOutTheFiguresThatDontFit) {
   for (const ScreenText& text : ReadScreenTexts()) EXPECT_FALSE(text.cut_off) << text.text;
 }
 
+TEST_F(Viewport, SaysWhyARenderFailed) {
+  auto& engine = world.ctx().get<world::EngineState>();
+  engine.state = world::RenderState::kFailed;
+  engine.error = "There is not enough memory for a picture of this size.";
+  EXPECT_TRUE(user.Sees("RENDER FAILED - There is not enough memory"));
+  EXPECT_FALSE(user.Sees("RESTART"));
+}
+
 TEST_F(Viewport, PicksThePixelUnderTheMouse) {
   ShowResult();
   auto& mode = world.ctx().get<world::PickMode>();

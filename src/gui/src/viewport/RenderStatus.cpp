@@ -7,6 +7,7 @@
 #include "style/DpiScale.h"
 #include "style/FormatDuration.h"
 #include "style/ImGui.h"
+#include "widgets/Text.h"
 #include "world/World.h"
 #include "world/app/ViewportCamera.h"
 #include "world/rendering/EngineState.h"
@@ -27,6 +28,9 @@ constexpr ImU32 kOrange = IM_COL32(204, 153, 77, 255);
 class Line {
  public:
   Line(float scale, float end) : scale_(scale), end_(end), top_(ImGui::GetCursorPosY()) {}
+
+  // For the first text.
+  float GetRoom() const { return end_ - ImGui::GetCursorPosX(); }
 
   void Add(const std::string& text, ImU32 color, const char* tooltip = nullptr) {
     if (!StartItem(ImGui::CalcTextSize(text.c_str()).x)) return;
@@ -135,10 +139,16 @@ void DrawKernelLoading(Line& line, const engine::KernelLoadingData& loading) {
   if (loading.progress) line.Add(fmt::format("{}%", static_cast<int>(*loading.progress * 100)));
 }
 
+// The next change of the scene starts the engine anew.
+void DrawFailure(Line& line, const std::string& reason) {
+  const std::string text = reason.empty() ? "RENDER FAILED" : "RENDER FAILED - " + reason;
+  line.Add(Shorten(text, line.GetRoom()), kRed, text.c_str());
+}
+
 void DrawState(Line& line, const world::EngineState& engine, const world::ToneMappedResult& result, float zoom) {
   switch (engine.state) {
     case world::RenderState::kFailed:
-      return line.Add("RENDER FAILED - PLEASE RESTART SKETCHUP", kRed);
+      return DrawFailure(line, engine.error);
     case world::RenderState::kIdle:
       return line.Add("Idle");
     case world::RenderState::kPreProcessing:
@@ -190,7 +200,8 @@ void DrawRenderStatus(const world::World& world, const world::ToneMappedResult& 
 
   ImGui::PushStyleColor(ImGuiCol_ChildBg, kBackground);
   ImGui::PushStyleVar(ImGuiStyleVar_ChildRounding, 0);
-  if (ImGui::BeginChild("RenderStats", {0, 0}, ImGuiChildFlags_None, ImGuiWindowFlags_NoScrollbar)) {
+  if (ImGui::BeginChild("RenderStats", {0, 0}, ImGuiChildFlags_None,
+                        ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse)) {
     const bool has_pixel =
         result.output.texture && camera.is_hovered && Contains(GetRenderResult(camera), camera.mouse_position);
     const float end = has_pixel ? DrawPixelUnderMouse(world, margin) : ImGui::GetWindowWidth();
