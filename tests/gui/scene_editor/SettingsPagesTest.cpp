@@ -135,6 +135,51 @@ TEST_F(SettingsPages, EditTheEnvironment) {
   EXPECT_FALSE(image.IsValid());
 }
 
+TEST_F(SettingsPages, BringEachKindOfEnvironmentBackAsItWasLeft) {
+  auto& data = environment.Get<EnvironmentData>();
+  const auto change_to = [&](const EnvironmentData& changed) {
+    data = changed;
+    user.Wait(1);
+  };
+  Open(Section::kEnvironment);
+  user.Choose({Control("Preset").Below(), "Sunset"});
+  const EnvironmentData sunset = data;
+  user.Click("Color");
+  user.Enter(GetBox("Power"), "2");
+  const EnvironmentData color = data;
+  user.Click("Sky");
+  EXPECT_EQ(data, sunset);
+
+  const Entity image = AddImage("/sky.hdr");
+  const ImageData pixels = image.Get<ImageData>();
+  change_to({.type = EnvironmentType::kTexture, .data = TextureEnvironment{.image_id = GetId(image), .power = 3}});
+  user.Click("Color");
+  EXPECT_EQ(data, color);
+  EXPECT_TRUE(world.view<ImageData>().empty()) << "it would be saved with the scene";
+  user.Click("HDRI");
+  ASSERT_EQ(data.type, EnvironmentType::kTexture);
+  const auto& hdri = std::get<TextureEnvironment>(data.data);
+  EXPECT_EQ(hdri.power, 3);
+  EXPECT_EQ(world.GetByUUID(hdri.image_id)->Get<ImageData>(), pixels);
+
+  // An agent turns the light red, and then back to a sky.
+  const EnvironmentData red{.data = ColorEnvironment{{1, 0, 0}, 5}};
+  change_to(red);
+  change_to(MakeDefaultEnvironment());
+  user.Click("Color");
+  EXPECT_EQ(data, red);
+
+  user.Click("Reset to Defaults");
+  user.Click("Color");
+  EXPECT_EQ(data, EnvironmentData());
+
+  // The next model in the host begins with the same entity.
+  world.ctx().get<SketchUpModel>().object_id = util::UUID();
+  change_to(sunset);
+  user.Click("HDRI");
+  EXPECT_EQ(data, sunset) << "there is none yet";
+}
+
 TEST_F(SettingsPages, LeaveTheSunToTheHostWhileTheSkyFollowsIt) {
   Open(Section::kEnvironment);
   user.Choose({Control("Preset").Below(), "Sunset"});

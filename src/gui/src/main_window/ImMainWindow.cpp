@@ -23,6 +23,7 @@
 #include "main_window/Splitters.h"
 #include "main_window/Toggles.h"
 #include "main_window/Toolbar.h"
+#include "scene_editor/EnvironmentKinds.h"
 #include "scene_editor/SceneEditor.h"
 #include "scene_editor/lights/IesProfiles.h"
 #include "style/DpiScale.h"
@@ -106,6 +107,7 @@ void ImMainWindow::Draw() {
   const float menu_bar_height = ImGui::GetFrameHeight();
   const float toolbar_height = DrawToolbar(world_, viewport_->CanSaveResult(), menu_bar_height);
   TakeFileDialogResults(world_);
+  RememberEnvironment(world_);
   ResolvePendingIesImport(world_);
 
   DrawPanels(menu_bar_height + toolbar_height);

@@ -1,5 +1,6 @@
 #include "asset_manager/AssetDrag.h"
 #include "main_window/PanelRequests.h"
+#include "scene_editor/EnvironmentKinds.h"
 #include "scene_editor/FieldRows.h"
 #include "scene_editor/Pages.h"
 #include "scene_editor/ScrollRegion.h"
@@ -53,21 +54,12 @@ void AddTrackingNotice(SceneEditorLayout& layout, const char* text) {
   layout.AddSpacing();
 }
 
-// The environment gets the defaults of the type. An HDRI comes with its file only, for which the user is asked.
+// The first HDRI comes with its file only, for which the user is asked.
 bool SwitchType(world::World& world, world::Entity entity, EnvironmentType type) {
-  auto& environment = entity.Get<EnvironmentData>();
-  switch (type) {
-    case EnvironmentType::kColor:
-      environment.data = ColorEnvironment();
-      break;
-    case EnvironmentType::kTexture:
-      entity.GetOrEmplace<RequestImageOpenDialog>();
-      return false;
-    case EnvironmentType::kProceduralSky:
-      world::ApplySketchUpSunIfTracked(world, environment.data.emplace<NishitaSky>());
-      break;
+  if (!SwitchEnvironment(world, entity, type)) {
+    entity.GetOrEmplace<RequestImageOpenDialog>();
+    return false;
   }
-  environment.type = type;
   entity.Remove<world::ImageLoadInProgress>();  // of an HDRI that was chosen before
   return true;
 }
@@ -222,6 +214,7 @@ void DrawEnvironment(world::World& world, world::Entity entity) {
   if (DrawResetToDefaultsButton("Resets the environment to that of a new model: the clear sky with its sun at 60°, or "
                                 "at the SketchUp sun while the sky follows it. An HDRI and the sun light of a SketchUp "
                                 "environment are removed.")) {
+    ForgetEnvironmentKinds(entity);
     world::ResetEnvironment(world, entity);
   }
 }
