@@ -106,7 +106,8 @@ TEST_F(SceneImport, LetsASecondRequestWait) {
   RunUntilIdle();
 
   EXPECT_EQ(Count<world::Mesh>(world_), 2);
-  EXPECT_THAT(GetMessages(), testing::ElementsAre("Added to the open scene."));
+  EXPECT_THAT(GetMessages(),
+              testing::ElementsAre("Added to the open scene. To see it alone, start Lumentide with it."));
 }
 
 TEST_F(SceneImport, TellsTheUserThatAPartOfASceneIsMissing) {

@@ -49,7 +49,10 @@ void AddToScene(const world::World& imported, world::World& world) {
   if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
     for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);
   }
-  if (!was_empty) world::DisplayNotification(world, {.message = "Added to the open scene.", .action = {}});
+  if (!was_empty) {
+    world::DisplayNotification(
+        world, {.message = "Added to the open scene. To see it alone, start Lumentide with it.", .action = {}});
+  }
   world::DisplayMissingImageFilesNotification(world, world::GetMissingImageFiles(world).size());
   world.ctx().emplace<world::StartRenderingRequest>();
   world.ctx().emplace<world::ResumeRenderingRequest>();  // whoever opens a scene wants to see it
