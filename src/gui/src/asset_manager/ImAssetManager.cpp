@@ -11,6 +11,7 @@
 #include "style/ImGui.h"
 #include "style/Scaled.h"
 #include "style/Scopes.h"
+#include "widgets/Text.h"
 #include "world/World.h"
 
 namespace gui {
@@ -90,21 +91,6 @@ void DrawFiltered(world::World& world, const AssetIndex& index, AssetType type, 
                     : (index.*filter.get_assets)(type, *(selection.*filter.chosen), selection.source));
 }
 
-void DrawAssetsOfType(world::World& world, AssetType type) {
-  const auto& library = world.ctx().get<const asslib::AssetLibrary>();
-  if (!ImGui::BeginTabBar("AssetTabs")) return;
-  for (const Filter& filter : kFilters) {
-    if (!ImGui::BeginTabItem(filter.tab)) continue;
-    DrawFiltered(world, library.index, type, filter);
-    ImGui::EndTabItem();
-  }
-  if (ImGui::BeginTabItem("\uE0F2 Favorites")) {
-    DrawAssetGrid(world, type, library.favorites.GetFavorites(type));
-    ImGui::EndTabItem();
-  }
-  ImGui::EndTabBar();
-}
-
 void CenterNextItem(const ImVec2& size) {
   ImGui::SetCursorPos({(ImGui::GetWindowWidth() - size.x) / 2, (ImGui::GetWindowHeight() - size.y) / 2});
 }
@@ -114,17 +100,47 @@ void DrawCenteredText(const char* text) {
   ImGui::TextUnformatted(text);
 }
 
+void DrawEmpty(const char* text, const char* hint) {
+  DrawCenteredText(text);
+  const float room = ImGui::GetContentRegionAvail().x;
+  ImGui::SetCursorPosX((ImGui::GetWindowWidth() - std::min(ImGui::CalcTextSize(hint).x, room)) / 2);
+  DrawWrappedText(hint, ImGui::GetColorU32(ImGuiCol_TextDisabled));
+}
+
+constexpr char kMaterialHint[] = "Save a material of the scene, or import a material pack.";
+
+void DrawAssetsOfType(world::World& world, AssetType type) {
+  const auto& library = world.ctx().get<const asslib::AssetLibrary>();
+  if (library.index.GetAssetCount(type) == 0) {
+    return type == AssetType::kHdri
+               ? DrawEmpty("No HDRIs available.",
+                           "They come from the web service. A file of your own lights the scene from the editor: "
+                           "Environment > HDRI.")
+               : DrawEmpty("No materials available.", kMaterialHint);
+  }
+
+  if (!ImGui::BeginTabBar("AssetTabs")) return;
+  for (const Filter& filter : kFilters) {
+    if (!ImGui::BeginTabItem(filter.tab)) continue;
+    DrawFiltered(world, library.index, type, filter);
+    ImGui::EndTabItem();
+  }
+  if (ImGui::BeginTabItem("\uE0F2 Favorites")) {
+    const asslib::AssetSet& favorites = library.favorites.GetFavorites(type);
+    if (favorites.empty()) {
+      ImGui::TextDisabled("Assets with a star appear here.");
+    } else {
+      DrawAssetGrid(world, type, favorites);
+    }
+    ImGui::EndTabItem();
+  }
+  ImGui::EndTabBar();
+}
+
 void DrawLoading() {
   const ImVec2 size(Scaled(250), ImGui::GetFrameHeight());
   CenterNextItem(size);
   ImGui::IndeterminateProgressBar(size, "Loading Assets...");
-}
-
-void DrawEmpty() {
-  DrawCenteredText("No assets available.");
-  constexpr char kHint[] = "Save a material of the scene, or import a material pack.";
-  ImGui::SetCursorPosX(std::max((ImGui::GetWindowWidth() - ImGui::CalcTextSize(kHint).x) / 2, 0.0f));
-  ImGui::TextDisabled("%s", kHint);
 }
 
 constexpr char kFailure[] = "Failed to load assets";
@@ -160,7 +176,7 @@ void ImAssetManager::Draw(world::World& world, int window_flags) {
         DrawLoading();
         break;
       case LoadState::kEmpty:
-        DrawEmpty();
+        DrawEmpty("No assets available.", kMaterialHint);
         break;
       case LoadState::kFailed:
         if (world.ctx().get<const asslib::AssetLibrary>().index.GetAssetCount() == 0) {
@@ -179,6 +195,12 @@ void ImAssetManager::Draw(world::World& world, int window_flags) {
 }
 
 void ImAssetManager::DrawTabs(world::World& world) {
+  // Whoever has only saved materials would look at an empty page.
+  const AssetIndex& index = world.ctx().get<const asslib::AssetLibrary>().index;
+  if (!std::exchange(has_opened_, true) && !requested_tab_ && index.GetAssetCount(AssetType::kHdri) == 0) {
+    requested_tab_ = AssetType::kMaterial;
+  }
+
   const float top = ImGui::GetCursorPosY();
   if (!ImGui::BeginTabBar("AssetManagerTabs")) return;
   AssetType shown = AssetType::kHdri;

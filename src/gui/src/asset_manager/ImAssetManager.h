@@ -21,6 +21,7 @@ class ImAssetManager {
   void DrawTabs(world::World& world);
 
   std::optional<asslib::AssetType> requested_tab_;
+  bool has_opened_ = false;  // on one of its tabs
 };
 
 }  // namespace gui
