@@ -70,10 +70,12 @@ bool DrawToneMapping(SceneEditorLayout& layout, ToneMappingData& tone) {
 
 bool DrawColor(SceneEditorLayout& layout, ToneMappingData& tone) {
   const SceneEditorLayout::Section section(layout, "Color");
-  bool changed = layout.AddFloatSlider(
-      Slider("Temperature", tone, &ToneMappingData::white_balance_temperature,
+  int kelvin = ToWholeNumber(tone.white_balance_temperature);
+  bool changed = layout.AddIntSlider(
+      Slider("Temperature", kelvin, world::GetField(&ToneMappingData::white_balance_temperature).range, "K",
              "Adjusts white balance color temperature in Kelvin. Lower values (2000K) produce a warm orange tone, "
              "higher values (12000K) produce a cool blue tone. 6500K is neutral daylight."));
+  if (changed) tone.white_balance_temperature = static_cast<float>(kelvin);
   changed |= layout.AddFloatSlider(
       Slider("Tint", tone, &ToneMappingData::white_balance_tint,
              "Adjusts white balance tint. Negative values shift toward green, positive values shift toward magenta."));

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <string>
 
+#include "style/Scopes.h"
 #include "window/OpenLink.h"
 
 namespace {
@@ -102,6 +103,8 @@ void SeparatorText(const char* label) {
 }
 
 void SetItemTooltip(const char* format, ...) {
+  // That of a disabled control is as clear as any.
+  const gui::ScopedStyle opaque(ImGuiStyleVar_Alpha, 1);
   if (!BeginItemTooltip()) return;
   va_list arguments;
   va_start(arguments, format);

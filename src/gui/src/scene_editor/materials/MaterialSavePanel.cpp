@@ -25,6 +25,7 @@ struct MaterialSaveContext {
   std::set<std::string> tags;
   ImInputWithAutoComplete category_input{"Category"};
   ImInputWithAutoComplete tag_input{"Tags"};
+  bool awaits_tag = false;  // after Enter the next one is typed
 };
 
 MaterialSaveContext& GetForm(const world::World& world, world::Entity material) {
@@ -65,7 +66,8 @@ void AddTypedTag(MaterialSaveContext& form) {
 
 void DrawTags(SceneEditorLayout& layout, MaterialSaveContext& form) {
   layout.AddLabel("Tag");
-  const bool entered = form.tag_input.Draw();
+  if (form.awaits_tag) ImGui::SetKeyboardFocusHere();
+  const bool entered = form.awaits_tag = form.tag_input.Draw();
   const std::string& typed = form.tag_input.text;
   if (DrawButton("Add Tag", nullptr, !typed.empty() && !form.tags.contains(typed)) || entered) AddTypedTag(form);
   ImGui::SameLine();
