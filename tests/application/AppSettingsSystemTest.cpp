@@ -30,12 +30,19 @@ TEST(AppSettingsSystem, KeepsTheSettingsOfTheUserFromRunToRun) {
     world.ctx().emplace<world::SaveAppSettingsRequest>();
     system.OnUpdate(world);
     EXPECT_FALSE(world.ctx().contains<world::SaveAppSettingsRequest>());
+
+    for (const int height : {567, config::AppSettings().window_height}) {
+      world.ctx().get<config::AppSettings>().window_height = height;
+      world.ctx().emplace<world::SaveAppSettingsRequest>();
+      system.OnUpdate(world);
+    }
   }
 
   world::World world;
   AppSettingsSystem system;
   system.OnInit(world);
   EXPECT_EQ(system.GetAppSettings().window_width, 1234);
+  EXPECT_EQ(system.GetAppSettings().window_height, config::AppSettings().window_height) << "it was put back";
 }
 
 TEST(AppSettingsSystem, LeavesARefusalToSendDataToEveryWindow) {
