@@ -86,6 +86,33 @@ TEST(TouchingSurfaces, LightIsEvenUnderASeeThroughBoxAndInItsShadow) {
   }
 }
 
+TEST(TouchingSurfaces, ALightInTheCeilingIsAllThere) {
+  constexpr float kHalf = 0.3f;
+  for (const Place& place : kPlaces) {
+    for (const bool is_light_first : {false, true}) {
+      TestScene test(16, 16);
+      test.scene().integrator->set("max_bounce", 0);
+      ccl::Shader* glow = test.AddGlow([](ShaderGraph& graph) { return Constant(graph, {1, 1, 1}); });
+      const float3 middle = place.foot + float3{0, 0, place.size};
+      const auto add_square = [&](float half, ccl::Shader* shader) {
+        const float3 x{half * place.size, 0, 0}, y{0, half * place.size, 0};
+        test.AddQuad(middle - x - y, middle - x + y, middle + x + y, middle + x - y, shader);
+      };
+      if (is_light_first) add_square(kHalf, glow);
+      add_square(5, test.scene().default_surface);
+      if (!is_light_first) add_square(kHalf, glow);
+      AddGround(test, place, 0, test.scene().default_surface);
+
+      test.LookAt(place.foot + float3{0, -0.7f, 0.5f} * place.size, middle, 10);
+      for (const ccl::float4& pixel : test.Render(1).pixels) ASSERT_EQ(pixel.x, 1);
+
+      test.LookAt(place.foot + float3{0, -0.7f, 0.5f} * place.size, place.foot, 1);
+      const float sine = kHalf / std::hypot(kHalf, 1.0f), expected = 0.8f / ccl::kPi * 4 * sine * std::atan(sine);
+      EXPECT_NEAR(test.Render(64).Mean().x, expected, 0.01f * expected);
+    }
+  }
+}
+
 // Far from the origin floats are a tenth of a millimetre apart.
 TEST(TouchingSurfaces, AThinPaneKeepsItsBackFaceFarFromTheOrigin) {
   for (const float x : {0.0f, 900.0f, 1200.0f, 3000.0f}) {

@@ -47,6 +47,7 @@ float3 SampleAov(const RenderScene& scene, Ray ray, const Sampler& sampler, Shad
       return pass == PassType::kAlbedo && !scene.data->background.transparent ? color : float3{0, 0, 0};
     }
 
+    scene.flush_lights.PutInFront(scene, ray, kSeenByCamera, filter, hit);
     const ShaderProgram& program = scene.ProgramOf(hit.instance, hit.triangle);
     ShadingPoint point = scene.surfaces.Shade(ray, hit, program, scene.pixel_footprint * hit.distance);
     point.ray = kRayCamera;

@@ -110,7 +110,8 @@ class Path {
   uint32_t Visibility() const { return bounces_ == 0 ? kSeenByCamera : kSeenByOthers; }
 
   // Takes the light where the ray ends and decides where it goes on. False at the end of the path.
-  bool Step(bool has_hit, const Hit& hit) {
+  bool Step(bool has_hit, Hit& hit) {
+    if (HoleFilter filter(*this); has_hit) scene_.flush_lights.PutInFront(scene_, ray_, Visibility(), filter, hit);
     Ray way = ray_;
     way.near_distance = lit_distance_;
     way.far_distance = lit_distance_ = has_hit ? hit.distance : kFarAway;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kernel/light/flush_lights.h"
 #include "kernel/light/lights.h"
 
 namespace ccl {
@@ -12,6 +13,7 @@ struct RenderScene {
   Lights lights;
   bool has_transparency;  // some surface may let shadow rays through
   float pixel_footprint;
+  FlushLights flush_lights;
 
   // Takes over from `previous`, which may be null, what did not change.
   RenderScene(std::shared_ptr<const SceneData> scene, std::shared_ptr<const TracedGeometry> triangles,

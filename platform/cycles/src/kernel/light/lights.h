@@ -68,6 +68,8 @@ class Lights {
   }
 
   const EnvironmentLight& background() const { return *background_; }
+  const MeshLights& mesh_lights() const { return mesh_lights_; }
+  bool HasSameEmitters(const Lights& other) const { return emitters_ == other.emitters_; }
 
  private:
   struct DistantLamp {

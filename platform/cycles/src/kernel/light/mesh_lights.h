@@ -32,6 +32,12 @@ class MeshLights {
   // With which pdf Sample finds the point where a ray from the receiver met the triangle.
   float Pdf(uint32_t number, const Receiver& receiver, const Hit& hit, float3 direction) const;
 
+  // About so many places at most, spread over all triangles. Normals are not normalised.
+  struct SurfacePoint {
+    float3 position, normal;
+  };
+  std::vector<SurfacePoint> SurfacePoints(size_t most) const;
+
  private:
   // A triangle, or a rectangle that consists of it and the next one. The edges begin at one corner of the triangle and
   // follow its order; `opposite` is the next triangle's corner across.
