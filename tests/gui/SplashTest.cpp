@@ -1,5 +1,6 @@
 #include "FrameStats.h"
 #include "InterfaceTest.h"
+#include "world/app/AgentActivity.h"
 #include "world/app/AppRequests.h"
 
 namespace {
@@ -49,6 +50,13 @@ TEST_F(Splash, OfASecondModelIsNotEndedByTheFirst) {
   Show(0);
   EXPECT_TRUE(IsShown());
   EXPECT_TRUE(IsShown());
+}
+
+TEST_F(Splash, LetsTheUserStopAgents) {
+  world.ctx().emplace<world::AgentActivity>().sessions = {{"1", "claude-code"}};
+  Show(1000);
+  user.Choose({"##OpenAgentPopup", "Stop Agent Access"});
+  EXPECT_TRUE(world.ctx().contains<world::StopAgentAccessRequest>());
 }
 
 }  // namespace

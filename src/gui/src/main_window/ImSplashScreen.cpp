@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "agents/AgentIndicator.h"
 #include "main_window/LoadingMessages.h"
 #include "style/DpiScale.h"
 #include "style/ImGui.h"
@@ -36,12 +37,12 @@ void ImSplashScreen::Draw(world::World& world, int message) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {0, 0});
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 0});
   ImGui::PushStyleVar(ImGuiStyleVar_FrameRounding, 0);
-  if (ImGui::Begin("Splash", nullptr, kFlags)) {
-    ImGui::Image(picture->GetImTextureId(), size);
-    ImGui::IndeterminateProgressBar({size.x, 0}, GetLoadingMessage(message));
-  }
-  ImGui::End();
+  ImGui::Begin("Splash", nullptr, kFlags);
+  ImGui::Image(picture->GetImTextureId(), size);
+  ImGui::IndeterminateProgressBar({size.x, 0}, GetLoadingMessage(message));
   ImGui::PopStyleVar(4);
+  DrawAgentIndicatorBesideWindow(world, {0, 0, screen.Size.x, screen.Size.y});
+  ImGui::End();
 }
 
 }  // namespace gui
