@@ -120,6 +120,7 @@ TEST_F(MaterialTools, TakeBackEachStepWithItsTextures) {
 
   // Also with a change of the agent's own: what is still there stays.
   json rougher = states.front();
+  EXPECT_FALSE(Set(fmt::format(R"("metallic": 0.5, "color": {})", rougher["color"].dump())).contains("notes"));
   rougher["roughness"] = 0.9, rougher["finish"] = "Custom";
   EXPECT_EQ(Ask("set_material", rougher.dump())["material"], rougher);
   Set(R"("color": {"r": 0, "g": 0, "b": 0}, "replace_textures": true)");

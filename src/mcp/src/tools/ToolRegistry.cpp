@@ -43,7 +43,7 @@ json ToolRegistry::ListToJson() const {
 }
 
 ToolOutcome ToolRegistry::Run(const Tool& tool, world::World& world, json arguments) const {
-  json passed_over = json::object();
+  json passed_over = json::object();  // what the tool doesn't get to see
   if (tool.prepare && arguments.is_object()) {
     passed_over = arguments;
     if (auto outcome = tool.prepare(world, arguments)) {
@@ -54,8 +54,8 @@ ToolOutcome ToolRegistry::Run(const Tool& tool, world::World& world, json argume
   if (const auto error = ValidateArguments(tool, world, arguments)) {
     Fail("Invalid arguments for {}: {}", tool.name, *error);
   }
-  ToolOutcome outcome = tool.handler(world, arguments);
-  return tool.read_only ? outcome : FollowChange(tool, world, std::move(outcome), std::move(passed_over));
+  if (tool.read_only) return tool.handler(world, arguments);
+  return FollowChange(tool, world, tool.handler(world, arguments), std::move(passed_over));
 }
 
 std::optional<std::string> ToolRegistry::ValidateArguments(const Tool& tool, const world::World& world,

@@ -226,7 +226,10 @@ std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
   if (answer.contains("id") && answer.value("type", json()) == current["type"]) PassOverUnchanged(arguments, current);
   for (const MaterialSetting& setting : GetMaterialSettings()) {
     const json value = arguments.value(setting.key, json());
-    if (value.contains("texture")) {
+    if (!value.contains("texture")) continue;
+    if (value == current.value(setting.key, json())) {
+      PassOver(arguments, {setting.key});
+    } else {
       Refuse("The texture {} of {} was replaced. restore brings the textures back.", ToText(value), setting.key);
     }
   }
