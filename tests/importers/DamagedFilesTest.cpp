@@ -34,6 +34,10 @@ TEST(DamagedFiles, PlyFilesAreRefusedWhereverTheyEnd) {
 
 TEST(DamagedFiles, EndInAMessage) {
   const std::string picture(4000, 'A');
+  // A list of properties with a length below zero.
+  const std::string binary_fbx = std::string("Kaydara FBX Binary  \0\x1a\0\x4c\x1d\0\0", 27) +
+                                 std::string("\x43\0\0\0\0\0\0\0\1\0\0\0\0\0\0\0", 16) + "\xf7" +
+                                 std::string(7, '\xff') + "\1A" + std::string(100, 'D');
   EXPECT_EQ(ErrorOf("a.dae", kSmallCollada), "");
   EXPECT_EQ(ErrorOf("a.gltf", kSmallFigure), "");
   EXPECT_EQ(ErrorOf("a.fbx", MakeSmallFbx(picture + "AA==")), "");
@@ -42,6 +46,7 @@ TEST(DamagedFiles, EndInAMessage) {
       {"a.dae", Replace(kSmallCollada, "0 1 2", "0 1 z"), "the corners of a face aren't numbers"},
       {"a.dae", Replace(kSmallCollada, R"(count="3")", R"(count="300000000")"), "the list 'a' is too short"},
       {"a.fbx", MakeSmallFbx(picture + "!AAA"), "a picture in it can't be decoded"},
+      {"a.fbx", binary_fbx, "the file is damaged"},
       {"a.ply", Replace(MakeSmallPly(), {"\1\0\0\0\2", 5}, {"\1\0\0\0\3", 5}),
        "a face names a vertex that isn't there"},
       {"a.ply", Replace(MakeSmallPly(), "vertex 3", "vertex 4000000000"), "the file ends too early"},

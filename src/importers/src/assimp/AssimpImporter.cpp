@@ -231,8 +231,9 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   const std::string error = importer.GetErrorString();
   const bool is_empty = scene ? scene->mNumMeshes == 0 : HasOnlyPointsAndLines(error);
   if (is_empty) return ReportFailure(path, "the scene contains no geometry", world);
-  // The extension has found the reader, so what isn't recognised is the content.
-  if (error.starts_with("No suitable reader")) return ReportFailure(path, "the file is damaged", world);
+  // The extension has found the reader, so what isn't recognised is the content. Steps after the reader fail silently.
+  const bool is_damaged = error.starts_with("No suitable reader") || (!scene && error.empty());
+  if (is_damaged) return ReportFailure(path, "the file is damaged", world);
   if (!scene || !scene->mRootNode) return ReportFailure(path, error, world);
 
   AssimpImportContext context{
