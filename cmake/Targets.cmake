@@ -80,15 +80,18 @@ function(lumentide_host_tests name)
   endforeach()
 endfunction()
 
-# One program for each source of benchmarks/<name>.
+# One program for each source of benchmarks/<name>. A test runs each for a moment, with the arguments after BRIEFLY.
 function(lumentide_benchmarks name)
-  cmake_parse_arguments(arg "" "" "DEPENDS" ${ARGN})
+  cmake_parse_arguments(arg "" "" "DEPENDS;BRIEFLY" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp)
   foreach(source ${sources})
     get_filename_component(program ${source} NAME_WE)
     add_executable(${program}_benchmark ${source})
     target_link_libraries(${program}_benchmark PRIVATE ${arg_DEPENDS} benchmark::benchmark)
     lumentide_precompile(${program}_benchmark common)
+    add_test(NAME benchmarks.${program} COMMAND ${program}_benchmark ${arg_BRIEFLY})
+    set_tests_properties(benchmarks.${program} PROPERTIES TIMEOUT ${test_time_out}
+      ENVIRONMENT BENCHMARK_MIN_TIME=0.01 FAIL_REGULAR_EXPRESSION "Failed to match any benchmarks")
   endforeach()
 endfunction()
 
