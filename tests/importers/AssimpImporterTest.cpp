@@ -517,6 +517,20 @@ TEST_F(AssimpImport, ReadsCoordinatesThatAreSavedAsShortIntegers) {
               testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 1)));
 }
 
+// With 32-bit indices, as every mesh of more than 65,535 vertices has.
+TEST_F(AssimpImport, ReadsMeshesThatDracoHasCompressed) {
+  ASSERT_TRUE(Load(folder_.Write("scene.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
+    "extensionsRequired":["KHR_draco_mesh_compression"],"extensionsUsed":["KHR_draco_mesh_compression"],
+    "nodes":[{"mesh":0}],"buffers":[{"byteLength":61,"uri":"data:application/octet-stream;base64,RFJBQ08CAgEAAAABAwEAAQIBAQAJAwAAAAAAAAAAAAAAAAAAAAAAgD8AAAAAAAAAAAAAAAAAAIA/AAAAAA=="}],
+    "bufferViews":[{"buffer":0,"byteLength":61}],
+    "accessors":[{"componentType":5126,"count":3,"type":"VEC3"},{"componentType":5125,"count":3,"type":"SCALAR"}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0},"indices":1,
+      "extensions":{"KHR_draco_mesh_compression":{"bufferView":0,"attributes":{"POSITION":0}}}}]}]})")));
+
+  EXPECT_THAT(GetNewest<world::Mesh>(world_).mesh->vertex,
+              testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 1)));
+}
+
 TEST_F(AssimpImport, SaysWhatAGltfFileNeedsThatCannotBeRead) {
   const std::pair<const char*, const char*> cases[] = {
       {"EXT_meshopt_compression", "Save it without meshopt compression."},

@@ -20,6 +20,7 @@ inline constexpr Credit kCredits[] = {
      "https://github.com/yhirose/cpp-httplib/blob/master/LICENSE"},
     {"Dear ImGui", "MIT License", "https://github.com/ocornut/imgui",
      "https://github.com/ocornut/imgui/blob/master/LICENSE.txt"},
+    {"Draco", "Apache 2.0", "https://google.github.io/draco/", "https://github.com/google/draco/blob/main/LICENSE"},
     {"Embree", "Apache 2.0", "https://www.embree.org", "https://github.com/RenderKit/embree/blob/master/LICENSE.txt"},
     {"{fmt}", "MIT License", "https://fmt.dev", "https://github.com/fmtlib/fmt/blob/master/LICENSE"},
     {"FreeType", "FreeType License", "https://freetype.org", "https://freetype.org/license.html"},

@@ -18,8 +18,6 @@ namespace {
 
 using nlohmann::json;
 
-enum ComponentType { kByte = 5120, kUnsignedByte, kShort, kUnsignedShort, kUnsignedInt = 5125, kFloat };
-
 // ---- Numbers
 
 template <class Integer>
@@ -43,25 +41,16 @@ NumberFormat GetFormat(int component_type) {
   throw std::runtime_error("the file is damaged");
 }
 
-// Adds the numbers to the buffer and returns the index of their view.
-std::size_t AddFloats(const std::vector<float>& numbers, Gltf& gltf) {
-  gltf.buffer.resize((gltf.buffer.size() + 3) / 4 * 4);
-  const std::size_t begin = gltf.buffer.size(), size = numbers.size() * sizeof(float);
-  gltf.buffer.append(reinterpret_cast<const char*>(numbers.data()), size);
-  json& views = gltf.document["bufferViews"];
-  views.push_back({{"buffer", 0}, {"byteOffset", begin}, {"byteLength", size}});
-  return views.size() - 1;
-}
-
 // Assimp copies the bits of integers into its floats.
 void ConvertToFloats(json& accessor, Gltf& gltf) {
   const int type = accessor.at("componentType");
   if (type == kFloat || accessor.contains("sparse")) return;
   accessor["componentType"] = kFloat;
-  if (!accessor.contains("bufferView")) return;  // Draco's decoder will give floats
+  if (!accessor.contains("bufferView")) return;  // all of them are zero
 
   const std::string shape = accessor.at("type");
-  const std::size_t width = shape == "VEC2" ? 2 : shape == "VEC3" ? 3 : 4, count = accessor.at("count");
+  if (!shape.starts_with("VEC")) throw std::runtime_error("the file is damaged");
+  const std::size_t width = shape.back() - '0', count = accessor.at("count");
   const auto [read, size] = GetFormat(type);
   const bool normalized = accessor.value("normalized", false);
   const json& view = gltf.document["bufferViews"].at(accessor.at("bufferView").get<std::size_t>());
@@ -74,23 +63,8 @@ void ConvertToFloats(json& accessor, Gltf& gltf) {
     const char* const element = gltf.buffer.data() + begin + i * stride;
     for (std::size_t j = 0; j < width; ++j) numbers.push_back(read(element + j * size, normalized));
   }
-  accessor["bufferView"] = AddFloats(numbers, gltf);
+  accessor["bufferView"] = AddView(numbers, gltf);
   accessor["byteOffset"] = 0;
-}
-
-// Assimp loses 32-bit indices that Draco has compressed.
-void ShortenDracoIndices(json& primitive, json& accessors) {
-  static const json::json_pointer kDraco("/extensions/KHR_draco_mesh_compression");
-  if (!primitive.contains(kDraco) || !primitive.contains("indices")) return;
-  json& indices = accessors.at(primitive.at("indices").get<std::size_t>());
-  if (indices.at("componentType") != kUnsignedInt) return;
-
-  const json& positions = accessors.at(primitive.at("attributes").at("POSITION").get<std::size_t>());
-  if (positions.at("count") > std::numeric_limits<std::uint16_t>::max()) {
-    throw std::runtime_error(
-        "a mesh of more than 65,535 vertices has Draco compression, which can't be read. Save the file without it.");
-  }
-  indices["componentType"] = kUnsignedShort;
 }
 
 void AdaptMeshes(Gltf& gltf) {
@@ -102,7 +76,6 @@ void AdaptMeshes(Gltf& gltf) {
                                 name.starts_with("TEXCOORD_") || name.starts_with("WEIGHTS_");
         if (has_floats) ConvertToFloats(accessors.at(accessor.get<std::size_t>()), gltf);
       }
-      ShortenDracoIndices(primitive, accessors);
     }
   }
 }
@@ -171,7 +144,7 @@ void CompleteSkins(Gltf& gltf) {
     json& accessors = gltf.document["accessors"];
     skin["inverseBindMatrices"] = accessors.size();
     accessors.push_back(
-        {{"bufferView", AddFloats(matrices, gltf)}, {"componentType", kFloat}, {"count", count}, {"type", "MAT4"}});
+        {{"bufferView", AddView(matrices, gltf)}, {"componentType", kFloat}, {"count", count}, {"type", "MAT4"}});
   }
 }
 

@@ -18,6 +18,7 @@
 #include "assimp/ObjectSpace.h"
 #include "assimp/PlyReader.h"
 #include "assimp/Skeletons.h"
+#include "assimp/UnpackDraco.h"
 #include "cgmath/BoxCorners.h"
 #include "util/Files.h"
 #include "util/Text.h"
@@ -47,6 +48,7 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
     return importer.ReadFileFromMemory(bytes.data(), bytes.size(), 0, hint);
   };
   if (auto gltf = IsGltf(extension) ? ReadGltf(path) : std::nullopt) {
+    UnpackDraco(*gltf);
     CheckGltf(*gltf);
     AdaptGltf(*gltf);
     return read(WriteGlb(std::move(*gltf)), "glb");

@@ -9,9 +9,7 @@
 #include <map>
 #include <set>
 #include <stdexcept>
-#include <string_view>
 #include <utility>
-#include <vector>
 
 #include "assimp/SceneFiles.h"
 #include "util/Base64.h"
@@ -128,6 +126,14 @@ std::optional<Gltf> ReadGltf(const util::Path& path) {
   }
   JoinBuffers(gltf, path.GetParent());
   return gltf;
+}
+
+std::size_t AddView(std::string_view bytes, Gltf& gltf) {
+  gltf.buffer.resize(Align(gltf.buffer.size()));
+  json& views = gltf.document["bufferViews"];
+  views.push_back({{"buffer", 0}, {"byteOffset", gltf.buffer.size()}, {"byteLength", bytes.size()}});
+  gltf.buffer.append(bytes);
+  return views.size() - 1;
 }
 
 std::string WriteGlb(Gltf gltf) {
