@@ -45,6 +45,8 @@ TEST(DamagedFiles, EndInAMessage) {
   const std::tuple<const char*, std::string, const char*> cases[] = {
       {"a.dae", Replace(kSmallCollada, "0 1 2", "0 1 z"), "the corners of a face aren't numbers"},
       {"a.dae", Replace(kSmallCollada, R"(count="3")", R"(count="300000000")"), "the list 'a' is too short"},
+      {"a.dae", Replace(Replace(kSmallCollada, "<triangles", "<polylist"), "</triangles", "</polylist"),
+       "a list of faces doesn't say how many corners they have"},
       {"a.fbx", MakeSmallFbx(picture + "!AAA"), "a picture in it can't be decoded"},
       {"a.fbx", binary_fbx, "the file is damaged"},
       {"a.ply", Replace(MakeSmallPly(), {"\1\0\0\0\2", 5}, {"\1\0\0\0\3", 5}),

@@ -7,9 +7,9 @@
 #include <fstream>
 #include <pugixml.hpp>
 #include <stdexcept>
+#include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 // Debian's Assimp ends the process where a file breaks what its readers take for granted. The functions of a program go
 // before those of libraries, so this one is called instead, and the import alone fails.
@@ -29,33 +29,34 @@ class ColladaChecker final : public pugi::xml_tree_walker {
  public:
   bool for_each(pugi::xml_node& node) override {
     const std::string_view name = node.name();
-    if (name == "p") {
-      // Assimp reads these for as long as there is text, and doesn't get past a letter.
-      const bool is_list = std::string_view(node.text().get()).find_first_not_of("0123456789+- \t\r\n") == name.npos;
-      if (!is_list) Refuse("the corners of a face aren't numbers");
-    } else if (name.ends_with("_array")) {
-      array_sizes_[node.attribute("id").value()] = node.attribute("count").as_double();
-    } else if (name == "accessor") {
-      accessors_.push_back(node);
-    }
+    if (name == "p") CheckCorners(node);
+    if (name.ends_with("_array")) array_sizes_[node.attribute("id").value()] = node.attribute("count").as_double();
+    if (name == "accessor") CheckAccessor(node);
     return true;
   }
 
-  // Assimp takes it on trust that they stay in their arrays.
-  void CheckAccessors() const {
-    for (const pugi::xml_node accessor : accessors_) {
-      const char* const source = accessor.attribute("source").value();
-      const auto array = array_sizes_.find(*source == '#' ? source + 1 : source);
-      if (array == array_sizes_.end()) continue;
-      const double count = accessor.attribute("count").as_double();
-      const double end = accessor.attribute("offset").as_double() + count * accessor.attribute("stride").as_double(1);
-      if (count < 0 || end > array->second) Refuse(fmt::format("the list '{}' is too short", array->first));
-    }
+ private:
+  // Assimp reads corners for as long as there is text, and doesn't get past a letter.
+  static void CheckCorners(const pugi::xml_node& list) {
+    const std::string_view text = list.text().get();
+    if (text.find_first_not_of("0123456789+- \t\r\n") != text.npos) Refuse("the corners of a face aren't numbers");
+    const pugi::xml_node faces = list.parent();
+    const bool needs_sizes = std::string_view(faces.name()) == "polylist" && faces.attribute("count").as_double() > 0;
+    if (needs_sizes && !list.previous_sibling("vcount"))
+      Refuse("a list of faces doesn't say how many corners they have");
   }
 
- private:
+  // Assimp takes it on trust that what it reads lies in the array.
+  void CheckAccessor(const pugi::xml_node& accessor) const {
+    const char* const source = accessor.attribute("source").value();
+    const auto array = array_sizes_.find(*source == '#' ? source + 1 : source);
+    if (array == array_sizes_.end()) return;
+    const double count = accessor.attribute("count").as_double(), stride = accessor.attribute("stride").as_double(1);
+    const double end = accessor.attribute("offset").as_double() + count * stride;
+    if (count < 0 || end > array->second) Refuse(fmt::format("the list '{}' is too short", array->first));
+  }
+
   std::unordered_map<std::string, double> array_sizes_;
-  std::vector<pugi::xml_node> accessors_;
 };
 
 void CheckCollada(const util::Path& path) {
@@ -63,7 +64,6 @@ void CheckCollada(const util::Path& path) {
   document.load_file(path.ToString().c_str());
   ColladaChecker checker;
   document.traverse(checker);
-  checker.CheckAccessors();
 }
 
 bool IsBase64(std::string_view text) {
