@@ -3,10 +3,11 @@
 #define GLFW_INCLUDE_NONE
 #include <GLFW/glfw3.h>
 #include <imgui_internal.h>
+#include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <exception>
 #include <random>
-#include <string>
 
 #include "FrameStats.h"
 #include "config/AppGlobals.h"
@@ -16,6 +17,7 @@
 #include "sokol_imgui.h"
 #include "style/DpiScale.h"
 #include "style/Style.h"
+#include "util/Files.h"
 #include "world/Find.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
@@ -27,9 +29,18 @@ namespace {
 // That of the viewport panel, for the moments in which it isn't there.
 constexpr sg_color kBackground{33 / 255.0f, 34 / 255.0f, 35 / 255.0f, 1};
 
-const char* GetLayoutFile() {
-  static const std::string path = (config::AppGlobals::GetAppDataFolder() / "lumentide_gui.ini").ToString();
-  return path.c_str();
+util::Path GetLayoutFile() { return config::AppGlobals::GetAppDataFolder() / "lumentide_gui.ini"; }
+
+// ImGui would write into the old file, which a full disk leaves empty.
+void SaveLayout() {
+  ImGui::GetIO().WantSaveIniSettings = false;
+  std::size_t size = 0;
+  const char* text = ImGui::SaveIniSettingsToMemory(&size);
+  try {
+    util::WriteTextToFile(GetLayoutFile(), {text, size});
+  } catch (const std::exception& error) {
+    spdlog::warn("The layout of the window wasn't saved. {}", error.what());
+  }
 }
 
 void Deliver(const graphics::sokol::ImageReadback& readback, world::UiAutomationRequest& request) {
@@ -61,7 +72,8 @@ Interface::Interface(GLFWwindow* window, cgmath::Size<int> size) : window_(windo
   ImGuiIO& io = ImGui::GetIO();
   io.ConfigFlags |= ImGuiConfigFlags_NavEnableKeyboard;
   io.ConfigDragClickToInputText = true;
-  io.IniFilename = window_ ? GetLayoutFile() : nullptr;
+  io.IniFilename = nullptr;
+  if (window_) ImGui::LoadIniSettingsFromDisk(GetLayoutFile().ToString().c_str());
 }
 
 void Interface::Init(world::World& world) {
@@ -171,6 +183,7 @@ void Interface::EndFrame() {
   bool drawn = false;
   if (frame_active_) {
     ImGui::Render();
+    if (window_ && ImGui::GetIO().WantSaveIniSettings) SaveLayout();
     outdated_ |= geometry_.Update(*ImGui::GetDrawData()) || size_ != surface_.GetSize();
 
     const auto capture = automation_.GetCaptureRequest();
@@ -210,6 +223,7 @@ void Interface::Recover() {
 }
 
 void Interface::Close(world::World& world) {
+  if (window_) SaveLayout();
   automation_.ReleaseInputs();
   main_window_.reset();
   textures_ = {};
