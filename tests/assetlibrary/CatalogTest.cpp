@@ -74,6 +74,7 @@ TEST_F(CatalogTest, KeepsItsContentWhenTheCatalogueIsNoGood) {
       {R"([{"type": "texture", "id": "a", "dimensions_mm": ["2m", 1]}])", 200, "type must be number"},
       {R"([{"type": "hdri", "id": )" + std::string(200'000, '[') + std::string(200'000, ']') + "}]", 200,
        "must be string"},
+      {std::string(40 << 20, ' ') + "[]", 200, "Failed to query URL '/v1/assets': HTTP request failed"},
   };
   for (const auto& [body, status, error] : cases) {
     service_.Answer(kCatalog, body, status);
@@ -99,11 +100,13 @@ TEST_F(CatalogTest, WaitsForASlowLine) {
 }
 
 TEST_F(CatalogTest, FollowsTheDownloadSettingsAtOnce) {
+  WritePack(user_dir_, "mine");
+  Reload();
   world_.ctx().get<config::AppSettings>().poly_haven.hdri_resolution = "4k";
   Settle();
   EXPECT_EQ(GetAsset("sky")->GetPath(), cache_dir_ / "PolyHaven/hdris/sky/exr/4k");
-  EXPECT_EQ(service_.GetRequests(kCatalog).size(), 1u) << "the catalogue is known";
-  EXPECT_THAT(GetIds(), ElementsAre("sky", "dusk", "gold", "oak"));
+  EXPECT_EQ(service_.GetRequests(kCatalog).size(), 2u) << "the catalogue is known";
+  EXPECT_THAT(GetIds(), ElementsAre("sky", "dusk", "gold", "oak", "mine"));
 }
 
 TEST_F(CatalogTest, DecodesImagesBeforeTheWindowNeedsThem) {

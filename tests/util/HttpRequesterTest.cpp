@@ -104,11 +104,22 @@ TEST_F(HttpRequesterTest, GivesUpOnAnAnswerThatNeverEnds) {
       {.connect_timeout = 10s, .low_speed_limit = 100'000, .low_speed_time = std::chrono::seconds(0)}));
 }
 
+TEST_F(HttpRequesterTest, TakesNoMoreThanItIsToldTo) {
+  server_->Get("/text", [](const auto&, httplib::Response& response) { response.set_content("12345", "text/plain"); });
+
+  util::HttpDownloadOptions options;
+  for (const auto& [most_bytes, succeeds] : {std::pair(5, true), std::pair(4, false)}) {
+    options.most_bytes = static_cast<std::uint64_t>(most_bytes);
+    EXPECT_EQ(requester_.MakeGetRequest(server_.GetUrl("/text"), {}, options).has_value(), succeeds) << most_bytes;
+  }
+}
+
 TEST_F(HttpRequesterTest, WritesADownloadIntoItsFile) {
   const std::string content(3'000'000, 'x');
   server_->Get("/file", [&](const httplib::Request&, httplib::Response& response) {
     response.set_content(content, "application/octet-stream");
   });
+  server_->Get("/short", [](const auto&, httplib::Response& response) { response.set_content("x", "text/plain"); });
   const TemporaryFolder folder;
 
   EXPECT_TRUE(requester_.DownloadToFile(server_.GetUrl("/file"), {}, folder / "file", {}));
@@ -116,6 +127,7 @@ TEST_F(HttpRequesterTest, WritesADownloadIntoItsFile) {
   EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(stream), {}) == content);
 
   EXPECT_FALSE(requester_.DownloadToFile(server_.GetUrl("/file"), {}, "/dev/full", {}));
+  EXPECT_FALSE(requester_.DownloadToFile(server_.GetUrl("/short"), {}, "/dev/full", {}));  // fails as it is closed
   EXPECT_FALSE(requester_.DownloadToFile(server_.GetUrl("/file"), {}, folder / "missing" / "file", {}));
   EXPECT_FALSE(requester_.DownloadToFile(server_.GetUrl("/missing"), {}, folder / "file", {}));
 }

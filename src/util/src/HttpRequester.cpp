@@ -17,6 +17,7 @@ TransferOptions ToTransferOptions(const HttpDownloadOptions& options, std::stop_
           .connect_timeout = options.connect_timeout,
           .low_speed_limit = options.low_speed_limit,
           .low_speed_time = options.low_speed_time,
+          .most_bytes = options.most_bytes,
           .stop = std::move(stop)};
 }
 

@@ -94,7 +94,8 @@ struct Exchange {
   CURL* handle;
   const HttpSink& sink;
   Watch& watch;
-  bool sink_failed = false;
+  std::uint64_t room;             // bytes
+  const char* refusal = nullptr;  // why no more is taken
 };
 
 bool IsRedirect(CURL* handle) {
@@ -108,8 +109,13 @@ bool IsRedirect(CURL* handle) {
 std::size_t TakeData(char* data, std::size_t, std::size_t size, void* user) {
   auto& exchange = *static_cast<Exchange*>(user);
   exchange.watch.AddBytes(size);
+  if (size > exchange.room) {
+    exchange.refusal = "the response is too large";
+    return CURL_WRITEFUNC_ERROR;
+  }
+  exchange.room -= size;
   if (IsRedirect(exchange.handle) || exchange.sink(data, size)) return size;
-  exchange.sink_failed = true;
+  exchange.refusal = "failed to store the response";
   return CURL_WRITEFUNC_ERROR;
 }
 
@@ -131,7 +137,7 @@ struct Answer {
 Answer Send(const HttpRequest& request, const HttpSink& sink, const TransferOptions& options, Watch& watch) {
   const EasyHandle easy(curl_easy_init());
   CURL* handle = easy.get();
-  Exchange exchange = {handle, sink, watch};
+  Exchange exchange = {handle, sink, watch, options.most_bytes};
   const HeaderList headers = MakeHeaderList(request.headers);
   char error_text[CURL_ERROR_SIZE] = "";
 
@@ -173,8 +179,8 @@ Answer Send(const HttpRequest& request, const HttpSink& sink, const TransferOpti
   curl_easy_getinfo(handle, CURLINFO_REDIRECT_URL, &redirect);
   answer.result.status_code = static_cast<int>(status);
   if (answer.result.error.empty()) {
-    if (exchange.sink_failed) {
-      answer.result.error = "failed to store the response";
+    if (exchange.refusal) {
+      answer.result.error = exchange.refusal;
     } else if (code != CURLE_OK) {
       answer.result.error = *error_text ? error_text : curl_easy_strerror(code);
     } else if (status == 0) {

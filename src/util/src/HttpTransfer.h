@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <map>
 #include <optional>
 #include <stop_token>
@@ -23,6 +24,7 @@ struct TransferOptions {
   std::chrono::milliseconds connect_timeout{0};      // 0 for that of the library
   std::int64_t low_speed_limit = 0;                  // bytes a second; 0 or less for none
   std::chrono::seconds low_speed_time{0};
+  std::uint64_t most_bytes = std::numeric_limits<std::uint64_t>::max();
   std::stop_token stop = {};
 };
 

@@ -14,9 +14,11 @@ namespace asslib {
 
 namespace {
 
-// For silence only: on a slow line, a catalogue of a megabyte takes many seconds.
-constexpr util::HttpDownloadOptions kQueryOptions = {
-    .connect_timeout = std::chrono::seconds(2), .low_speed_limit = 1, .low_speed_time = std::chrono::seconds(2)};
+// For silence only: on a slow line, a catalogue of a megabyte takes many seconds. Parsed, it takes ten times its size.
+constexpr util::HttpDownloadOptions kQueryOptions = {.connect_timeout = std::chrono::seconds(2),
+                                                     .low_speed_limit = 1,
+                                                     .low_speed_time = std::chrono::seconds(2),
+                                                     .most_bytes = 32 << 20};
 
 // Lets the service tell the requests of one run from those of another.
 const std::string& GetSessionId() {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <optional>
 #include <stop_token>
@@ -16,6 +17,7 @@ struct HttpDownloadOptions {
   std::chrono::milliseconds connect_timeout{15'000};
   std::int64_t low_speed_limit = 1024;  // bytes a second; 0 or less for none
   std::chrono::seconds low_speed_time{60};
+  std::uint64_t most_bytes = std::numeric_limits<std::uint64_t>::max();
 };
 
 // As much of an address as may be logged or shown: the deployment keeps its servers to itself.
