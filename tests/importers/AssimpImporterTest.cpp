@@ -5,6 +5,7 @@
 #include "TemporaryFolder.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImporterFactory.h"
+#include "util/Files.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/rendering/PostProcessing.h"
@@ -138,6 +139,14 @@ TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
   EXPECT_TRUE(GetMaterial().emission.enabled);
   EXPECT_FLOAT_EQ(GetMaterial().emission.power, 0.5f);
   EXPECT_FLOAT_EQ(GetMaterial().emission.color.g, 0.5f);
+
+  // What a full disk has cut short is written anew.
+  const util::Path file = embedded.GetCacheKey();
+  const std::string whole = util::ReadFile(file).value();
+  util::WriteTextToFile(file, whole.substr(0, 20));
+  world_ = {};
+  ASSERT_TRUE(Load((folder_ / "scene.gltf").string()));
+  EXPECT_TRUE(util::ReadFile(file) == whole);
 }
 
 TEST_F(AssimpImport, ReadsTheOlderMaterialsOfGltf) {

@@ -117,7 +117,9 @@ TEST_F(SettingsPages, EditTheEnvironment) {
   ExpectSlider("Haze", "0.5", sky.dust_density, 1.5f);
   EXPECT_EQ(user.ReadValue(Control("Preset").Below()), "Custom");
 
+  environment.Emplace<ImageLoadInProgress>();
   ExpectClick("Color", data.type, EnvironmentType::kColor);
+  EXPECT_FALSE(environment.Has<ImageLoadInProgress>()) << "an HDRI that arrives late would replace the colour";
   ExpectSlider("Power", "2", std::get<ColorEnvironment>(data.data).power, 2);
   ExpectField(Control("Environment Color").Below(), "51", std::get<ColorEnvironment>(data.data).rgb.r, 0.0331f);
 
