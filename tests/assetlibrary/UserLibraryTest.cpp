@@ -1,6 +1,8 @@
 #include <zip.h>
 
+#include <cstring>
 #include <latch>
+#include <tuple>
 
 #include "LibraryTest.h"
 #include "assetlibrary/materialpack/MaterialPackAsset.h"
@@ -40,6 +42,15 @@ class UserLibraryTest : public LibraryTest {
   }
 
   Names ReadFavorites() { return nlohmann::json::parse(util::ReadFile(settings_file_).value())["FavoriteIDs"]; }
+
+  Names TakeMessages() {
+    Names messages;
+    for (const auto& notification : world_.ctx().get<world::DisplayNotificationRequests>().notifications) {
+      messages.push_back(notification.message);
+    }
+    world_.ctx().erase<world::DisplayNotificationRequests>();
+    return messages;
+  }
 
   void WriteSettings(const util::Path& file, const std::string& text) {
     EXPECT_TRUE(util::CreateDirectories(file.GetParent()));
@@ -220,6 +231,58 @@ TEST_F(UserLibraryTest, HostileArchivesDoNoHarmAndLeaveNothingBehind) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(cache_dir_ / "UnzippedMaterialPacks"), {}), 1);
 }
 
+TEST_F(UserLibraryTest, ImportsBackupsOfAnySizePackByPack) {
+  const util::Path folder = elsewhere_.GetPath();
+  const auto declare_3_gb = [](const util::Path& archive, std::string_view entry) {
+    constexpr std::uint32_t kSize = 3'000'000'000;
+    std::string bytes = util::ReadFile(archive).value();
+    for (const auto& [signature, size_at, name_at] : {std::tuple{"PK\3\4", 22, 30}, {"PK\1\2", 24, 46}}) {
+      for (auto at = bytes.find(signature); at != bytes.npos; at = bytes.find(signature, at + 1)) {
+        if (bytes.compare(at + name_at, entry.size(), entry) == 0) std::memcpy(&bytes[at + size_at], &kSize, 4);
+      }
+    }
+    util::WriteTextToFile(archive, bytes);
+  };
+  Entries packs;
+  for (const char* id : {"a", "d", "e"}) packs[std::string(id) + ".zip"] = *util::ReadFile(WritePack(folder, id));
+  for (const char* entry : {"definition.json", "material_preview_thumb.png"}) declare_3_gb(folder / "d.zip", entry);
+  packs["d.zip"] = *util::ReadFile(folder / "d.zip");
+  packs["b.zip"] = packs["c.zip"] = "no archive";
+  const util::Path backup = WriteArchive(folder / "backup.zip", packs);
+  for (const char* entry : {"b.zip", "c.zip"}) declare_3_gb(backup, entry);
+  Settle();
+
+  Ask(asslib::ImportMaterialsRequest{{backup}});
+  EXPECT_THAT(GetIds(), ElementsAre("a", "e"));
+  EXPECT_THAT(TakeMessages(), ElementsAre("Failed to import 'b.zip': it is no material pack.",
+                                          "Failed to import 'c.zip': it is no material pack.",
+                                          "Failed to import 'd.zip': it is too large."));
+
+  // As on a full disk, no folder can be made.
+  std::filesystem::remove_all(cache_dir_);
+  util::WriteTextToFile(cache_dir_, "");
+  Ask(asslib::ImportMaterialsRequest{{WritePack(folder, "f")}});
+  EXPECT_THAT(TakeMessages(), ElementsAre("Failed to import 'f.zip': the disk is full or write-protected."));
+}
+
+TEST_F(UserLibraryTest, ClosingEndsImportsAndExports) {
+  WritePack(user_dir_, "a");
+  Settle();
+  const auto wait_for_the_end = [](std::stop_token stop) {
+    while (!stop.stop_requested()) std::this_thread::yield();
+  };
+  for (int i = 0; i < 4; ++i) tasks_->SubmitTask({.name = "", .cancellable_work = wait_for_the_end});
+
+  world_.ctx().emplace<asslib::ExportMaterialsRequest>(asslib::AssetSet{GetAsset("a")}, elsewhere_ / "export.zip");
+  world_.ctx().emplace<asslib::ImportMaterialsRequest>(std::vector{WritePack(elsewhere_.GetPath(), "b")});
+  system_.OnUpdate(world_);
+  EXPECT_EQ(world_.ctx().get<const asslib::PackTransfers>().size(), 2u) << "the main thread has other things to do";
+  tasks_->OnDestroy(world_);
+
+  EXPECT_THAT(ListFiles(user_dir_), ElementsAre("a.zip"));
+  EXPECT_THAT(ListFiles(elsewhere_.GetPath()), ElementsAre("b.zip"));
+}
+
 TEST_F(UserLibraryTest, NeverImportsOverAPack) {
   const std::string mine = util::ReadFile(WritePack(user_dir_, "a")).value();
   Settle();
@@ -307,6 +370,9 @@ TEST_F(UserLibraryTest, ExportsPacksWhole) {
     Ask(asslib::ExportMaterialsRequest{all, target});
     EXPECT_TRUE(ReadArchive(target) == packs) << target.ToString();
   }
+  EXPECT_TRUE(util::ReadFile(elsewhere_ / "export.zip")->find(packs.at("a.zip")) != std::string::npos)
+      << "it can't be made smaller";
+  EXPECT_THAT(world_.ctx().get<const asslib::PackTransfers>(), IsEmpty());
 
   // What was exported can be imported.
   Ask(asslib::DeleteSelectedMaterialsRequest{all});
@@ -359,6 +425,16 @@ TEST_F(UserLibraryTest, LosesNoFavorite) {
 
   EXPECT_THAT(GetLibrary().favorites.GetFavoriteIds(), ElementsAre("b"));
   EXPECT_EQ(util::ReadFile(settings_file_), "{\n  \"FavoriteIDs\": [\n    \"b\",\n    \"offline\"\n  ]\n}");
+}
+
+TEST_F(UserLibraryTest, TellsOfAFavoriteThatIsNotSaved) {
+  WritePack(user_dir_, "a");
+  Settle();
+  EXPECT_TRUE(util::CreateDirectories(settings_file_));
+
+  Ask(asslib::AddFavoriteRequest{GetAsset("a")});
+
+  EXPECT_THAT(TakeMessages(), ElementsAre("Failed to save your favorites. The disk may be full."));
 }
 
 TEST_F(UserLibraryTest, SetsDamagedSettingsAside) {

@@ -21,23 +21,22 @@ std::string Read(const fs::path& path) {
   return std::string(std::istreambuf_iterator<char>(stream), {});
 }
 
-zip_t* Create(const fs::path& archive) {
-  int error = 0;
-  return zip_openwitherror(archive.c_str(), 6, 'w', &error);
-}
-
 class ZipTest : public testing::Test {
  protected:
   void SetUp() override { fs::create_directories(folder_ / "out"); }
 
+  zip_t* Create(const fs::path& archive) {
+    int error = 0;
+    return zip_openwitherror(archive.c_str(), level_, 'w', &error);
+  }
+
   // Writes an archive with these entries, all of the same content.
   void Pack(const std::vector<std::string>& names, const std::string& content) {
-    std::ofstream(folder_ / "source", std::ios::binary) << content;
     zip_t* zip = Create(archive_);
     ASSERT_TRUE(zip);
     for (const std::string& name : names) {
       ASSERT_EQ(zip_entry_open(zip, name.c_str()), 0);
-      ASSERT_EQ(zip_entry_fwrite(zip, (folder_ / "source").c_str()), 0);
+      ASSERT_EQ(zip_entry_write(zip, content.data(), content.size()), 0);
       ASSERT_EQ(zip_entry_close(zip), 0);
     }
     ASSERT_EQ(zip_close(zip), 0);
@@ -47,6 +46,7 @@ class ZipTest : public testing::Test {
 
   TemporaryFolder folder_;
   fs::path archive_ = folder_ / "archive.zip";
+  int level_ = 6;
 };
 
 std::string MakeNoise(std::size_t size) {
@@ -74,22 +74,48 @@ TEST_F(ZipTest, IsValidWithoutEntries) {
   EXPECT_EQ(Read(archive_), std::string("PK\5\6").append(18, '\0'));
 }
 
-TEST_F(ZipTest, ReportsASourceThatIsNoFile) {
-  zip_t* zip = Create(archive_);
-  ASSERT_EQ(zip_entry_open(zip, "entry"), 0);
+TEST_F(ZipTest, StoresWhatIsNotToBeCompressed) {
+  const std::string content(100'000, 'x');
+  level_ = 0;
+  Pack({"a"}, content);
 
-  EXPECT_LT(zip_entry_fwrite(zip, (folder_ / "missing").c_str()), 0);
-  EXPECT_LT(zip_entry_fwrite(zip, (folder_ / "out").c_str()), 0);
+  EXPECT_THAT(Read(archive_), testing::HasSubstr(content));
+  ASSERT_EQ(Extract(), 0);
+  EXPECT_TRUE(Read(folder_ / "out" / "a") == content);
+}
+
+TEST_F(ZipTest, ReadsSingleEntriesUntilToldToStop) {
+  const std::string content = MakeNoise(200'000);
+  Pack({"a", "b"}, content);
+  int error = 0;
+  zip_t* zip = zip_openwitherror(archive_.c_str(), 0, 'r', &error);
+  ASSERT_TRUE(zip);
+  ASSERT_EQ(zip_entries_total(zip), 2u);
+  ASSERT_EQ(zip_entry_openbyindex(zip, 1), 0);
+  EXPECT_STREQ(zip_entry_name(zip), "b");
+
+  std::string read;
+  const auto append = [](void* text, std::uint64_t offset, const void* data, std::size_t size) {
+    auto& read = *static_cast<std::string*>(text);
+    EXPECT_EQ(offset, read.size());
+    read.append(static_cast<const char*>(data), size);
+    return size;
+  };
+  EXPECT_EQ(zip_entry_extract(zip, append, &read), 0);
+  EXPECT_TRUE(read == content);
+  const auto refuse = [](void*, std::uint64_t, const void*, std::size_t) -> std::size_t { return 0; };
+  EXPECT_EQ(zip_entry_extract(zip, refuse, nullptr), ZIP_EWRITE);
+  EXPECT_LT(zip_entry_openbyindex(zip, 2), 0);
   zip_close(zip);
 }
 
 TEST_F(ZipTest, ReportsAFullDisk) {
-  std::ofstream(folder_ / "source") << MakeNoise(200'000);
+  const std::string content = MakeNoise(200'000);
   zip_t* zip = Create("/dev/full");
   ASSERT_TRUE(zip);
 
   int errors = zip_entry_open(zip, "entry");
-  errors += zip_entry_fwrite(zip, (folder_ / "source").c_str());
+  errors += zip_entry_write(zip, content.data(), content.size());
   errors += zip_entry_close(zip);
   errors += zip_close(zip);
 

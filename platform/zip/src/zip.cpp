@@ -15,16 +15,35 @@
 
 namespace fs = std::filesystem;
 
-struct zip_t {
-  zipFile file;
-  int level;
-};
-
 namespace {
 
 constexpr std::size_t kChunkSize = 64 * 1024;
 constexpr std::size_t kMostEntries = 10'000;
 constexpr std::uint64_t kMostBytes = std::uint64_t{4} << 30;
+
+struct CloseUnzip {
+  void operator()(void* file) const { unzClose(file); }
+};
+using Unzip = std::unique_ptr<void, CloseUnzip>;
+
+struct Entry {
+  fs::path path;
+  std::uint64_t size;  // as declared
+  unz64_file_pos position;
+};
+
+}  // namespace
+
+struct zip_t {
+  zipFile writer = nullptr;
+  int level = 0;
+
+  Unzip reader = nullptr;
+  std::vector<Entry> entries = {};
+  std::size_t current = 0;
+};
+
+namespace {
 
 zip_fileinfo DescribeNewFile() {
   constexpr uLong kRegularFileForAll = 0100644;
@@ -43,11 +62,6 @@ zip_fileinfo DescribeNewFile() {
   return info;
 }
 
-struct CloseUnzip {
-  void operator()(void* file) const { unzClose(file); }
-};
-using Unzip = std::unique_ptr<void, CloseUnzip>;
-
 // Where an entry goes below the folder; empty when that isn't below it.
 fs::path GetSafePath(std::string name) {
   // The system would read the name only as far as that.
@@ -58,59 +72,82 @@ fs::path GetSafePath(std::string name) {
   return path;
 }
 
-struct Entry {
-  fs::path path;
-  std::uint64_t size;  // as declared
-};
-
 // A small archive can promise any amount, so all entries are looked at before the first is written.
 int ListEntries(unzFile archive, std::vector<Entry>& entries) {
-  std::uint64_t room = kMostBytes;
   int result = unzGoToFirstFile(archive);
   for (; result == UNZ_OK; result = unzGoToNextFile(archive)) {
+    if (entries.size() == kMostEntries) return ZIP_ETOOLARGE;
+    Entry entry;
     unz_file_info64 info;
-    if (unzGetCurrentFileInfo64(archive, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK) return ZIP_EREAD;
-    if (entries.size() == kMostEntries || info.uncompressed_size > room) return ZIP_ETOOLARGE;
-    room -= info.uncompressed_size;
+    if (unzGetCurrentFileInfo64(archive, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK ||
+        unzGetFilePos64(archive, &entry.position) != UNZ_OK) {
+      return ZIP_EREAD;
+    }
+    entry.size = info.uncompressed_size;
 
     std::string name(info.size_filename, '\0');
     if (unzGetCurrentFileInfo64(archive, &info, name.data(), name.size(), nullptr, 0, nullptr, 0) != UNZ_OK) {
       return ZIP_EREAD;
     }
-    entries.push_back({GetSafePath(name), info.uncompressed_size});
-    if (entries.back().path.empty()) return ZIP_EINVENTNAME;
+    entry.path = GetSafePath(name);
+    if (entry.path.empty()) return ZIP_EINVENTNAME;
+    entries.push_back(std::move(entry));
   }
   return result == UNZ_END_OF_LIST_OF_FILE ? 0 : ZIP_EREAD;
 }
 
-int CopyCurrentFile(unzFile archive, std::uint64_t size, std::ofstream& stream) {
-  if (unzOpenCurrentFile(archive) != UNZ_OK) return ZIP_EREAD;
+bool AreTooLarge(const std::vector<Entry>& entries) {
+  std::uint64_t room = kMostBytes;
+  for (const Entry& entry : entries) {
+    if (entry.size > room) return true;
+    room -= entry.size;
+  }
+  return false;
+}
+
+// Hands it over piece by piece, until `take` returns false.
+template <class Take>
+int ReadEntry(unzFile archive, const Entry& entry, Take take) {
+  if (unzGoToFilePos64(archive, &entry.position) != UNZ_OK || unzOpenCurrentFile(archive) != UNZ_OK) return ZIP_EREAD;
   std::vector<char> buffer(kChunkSize);
-  while (size > 0 && stream) {
-    const int count = unzReadCurrentFile(archive, buffer.data(), std::min<std::uint64_t>(size, buffer.size()));
+  std::uint64_t left = entry.size;
+  bool taken = true;
+  while (left > 0 && taken) {
+    const int count = unzReadCurrentFile(archive, buffer.data(), std::min<std::uint64_t>(left, buffer.size()));
     if (count <= 0) break;
-    stream.write(buffer.data(), count);
-    size -= count;
+    taken = take(entry.size - left, buffer.data(), static_cast<std::size_t>(count));
+    left -= count;
   }
   // Closing compares the checksum.
-  const bool is_sound = unzCloseCurrentFile(archive) == UNZ_OK && size == 0;
-  stream.close();
-  if (!stream) return ZIP_EWRITE;
+  const bool is_sound = unzCloseCurrentFile(archive) == UNZ_OK && left == 0;
+  if (!taken) return ZIP_EWRITE;
   return is_sound ? 0 : ZIP_EREAD;
 }
 
-int ExtractCurrentFile(unzFile archive, std::uint64_t size, const fs::path& target) {
+int ExtractEntry(unzFile archive, const Entry& entry, const fs::path& target) {
   std::ofstream stream(target, std::ios::binary);
   if (!stream) return ZIP_EWRITE;
-  const int result = CopyCurrentFile(archive, size, stream);
+  int result = ReadEntry(archive, entry, [&](std::uint64_t, const char* data, std::size_t size) {
+    return stream.write(data, static_cast<std::streamsize>(size)).good();
+  });
+  stream.close();
+  if (!stream) result = ZIP_EWRITE;
   std::error_code ignored;
   if (result != 0) fs::remove(target, ignored);
   return result;
 }
 
+zip_t* OpenForReading(const char* name, int& error) {
+  auto zip = std::make_unique<zip_t>();
+  zip->reader.reset(unzOpen64(name));
+  error = zip->reader ? ListEntries(zip->reader.get(), zip->entries) : ZIP_ENOTOPEN;
+  return error ? nullptr : zip.release();
+}
+
 }  // namespace
 
 zip_t* zip_openwitherror(const char* zipname, int level, char mode, int* errnum) {
+  if (mode == 'r') return OpenForReading(zipname, *errnum);
   const zipFile file = mode == 'w' ? zipOpen64(zipname, APPEND_STATUS_CREATE) : nullptr;
   *errnum = file ? 0 : ZIP_ENOTOPEN;
   return file ? new zip_t{file, level} : nullptr;
@@ -121,58 +158,68 @@ int zip_entry_open(zip_t* zip, const char* entryname) {
 
   constexpr uLong kMadeByUnix = 3 << 8 | 45;
   constexpr uLong kUtf8Name = 1 << 11;
-  constexpr int kAnySize = 1;
+  constexpr int kAnySize = 1, kStored = 0;
   const zip_fileinfo info = DescribeNewFile();
-  const int result = zipOpenNewFileInZip4_64(zip->file, entryname, &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,
-                                             zip->level, 0, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0,
-                                             kMadeByUnix, kUtf8Name, kAnySize);
+  const int result = zipOpenNewFileInZip4_64(
+      zip->writer, entryname, &info, nullptr, 0, nullptr, 0, nullptr, zip->level ? Z_DEFLATED : kStored, zip->level, 0,
+      -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0, kMadeByUnix, kUtf8Name, kAnySize);
   return result == ZIP_OK ? 0 : ZIP_EWRITE;
 }
 
-int zip_entry_fwrite(zip_t* zip, const char* filename) {
-  std::error_code error;
-  std::ifstream stream(filename, std::ios::binary);
-  if (!stream || fs::is_directory(filename, error)) return ZIP_EREAD;
-  std::vector<char> buffer(kChunkSize);
-  while (stream) {
-    stream.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
-    if (zipWriteInFileInZip(zip->file, buffer.data(), static_cast<unsigned>(stream.gcount())) != ZIP_OK) {
-      return ZIP_EWRITE;
-    }
-  }
-  return stream.eof() ? 0 : ZIP_EREAD;
+int zip_entry_write(zip_t* zip, const void* buf, std::size_t bufsize) {
+  return zipWriteInFileInZip(zip->writer, buf, static_cast<unsigned>(bufsize)) == ZIP_OK ? 0 : ZIP_EWRITE;
 }
 
-int zip_entry_close(zip_t* zip) { return zipCloseFileInZip(zip->file) == ZIP_OK ? 0 : ZIP_EWRITE; }
+int zip_entry_close(zip_t* zip) {
+  if (zip->reader) return 0;
+  return zipCloseFileInZip(zip->writer) == ZIP_OK ? 0 : ZIP_EWRITE;
+}
+
+std::size_t zip_entries_total(zip_t* zip) { return zip->entries.size(); }
+
+int zip_entry_openbyindex(zip_t* zip, std::size_t index) {
+  if (index >= zip->entries.size()) return ZIP_EREAD;
+  zip->current = index;
+  return 0;
+}
+
+const char* zip_entry_name(zip_t* zip) { return zip->entries[zip->current].path.c_str(); }
+
+int zip_entry_extract(zip_t* zip,
+                      std::size_t (*on_extract)(void* arg, std::uint64_t offset, const void* data, std::size_t size),
+                      void* arg) {
+  const Entry& entry = zip->entries[zip->current];
+  if (entry.size > kMostBytes) return ZIP_ETOOLARGE;
+  return ReadEntry(zip->reader.get(), entry, [&](std::uint64_t offset, const char* data, std::size_t size) {
+    return on_extract(arg, offset, data, size) == size;
+  });
+}
 
 int zip_close(zip_t* zip) {
-  const int result = zipClose(zip->file, nullptr);
+  const int result = zip->writer ? zipClose(zip->writer, nullptr) : ZIP_OK;
   delete zip;
   return result == ZIP_OK ? 0 : ZIP_EWRITE;
 }
 
 int zip_extract(const char* zipname, const char* dir, int (*on_extract_entry)(const char* filename, void* arg),
                 void* arg) {
-  const Unzip archive(unzOpen64(zipname));
-  if (!archive) return ZIP_ENOTOPEN;
+  int open_error = 0;
+  const std::unique_ptr<zip_t> zip(OpenForReading(zipname, open_error));
+  if (!zip) return open_error;
+  if (AreTooLarge(zip->entries)) return ZIP_ETOOLARGE;
 
-  std::vector<Entry> entries;
-  if (const int error = ListEntries(archive.get(), entries)) return error;
-
-  unzGoToFirstFile(archive.get());
-  for (const Entry& entry : entries) {
+  for (const Entry& entry : zip->entries) {
     const fs::path target = dir / entry.path;
     const bool is_folder = !target.has_filename();
     std::error_code error;
     fs::create_directories(target.parent_path(), error);
     if (error) return ZIP_EWRITE;
     if (!is_folder) {
-      if (const int result = ExtractCurrentFile(archive.get(), entry.size, target)) return result;
+      if (const int result = ExtractEntry(zip->reader.get(), entry, target)) return result;
     }
     if (on_extract_entry) {
       if (const int result = on_extract_entry(target.c_str(), arg); result < 0) return result;
     }
-    unzGoToNextFile(archive.get());
   }
   return 0;
 }

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "assetlibrary/AssetFavorites.h"
 #include "assetlibrary/AssetIndex.h"
@@ -26,5 +29,14 @@ struct AssetLibraryRuntimeState {
 
   bool IsLoading() const { return state < AssetLibraryLoadState::kReady; }
 };
+
+// An import or export of material packs.
+struct PackTransfer {
+  std::string name;
+  std::atomic<float> done = 0;  // what part of it, from the worker
+};
+
+// Those that are running, the oldest first.
+using PackTransfers = std::vector<std::shared_ptr<const PackTransfer>>;
 
 }  // namespace asslib

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -12,6 +14,7 @@
 
 namespace asslib {
 
+struct ExportMaterialsRequest;
 class FavoriteIds;
 class ThumbnailDownloads;
 
@@ -42,12 +45,18 @@ class AssetLibrarySystem final : public ISystem {
   void ReloadIfAsked(world::World& world);
 
   void Import(world::World& world, const std::vector<util::Path>& paths);
+  void Export(world::World& world, const ExportMaterialsRequest& request);
+  // Runs a job of minutes that tells how far it is. What it throws is shown to the user.
+  using TransferWork = std::function<void(std::stop_token stop, const std::function<void(float done)>& report)>;
+  void StartTransfer(world::World& world, const std::string& name, const TransferWork& work,
+                     const std::function<void()>& on_success);
   void AddImportedPack(const AssetPtr& pack);
-  void Delete(const AssetSet& materials);
+  void Delete(world::World& world, const AssetSet& materials);
   void NoteChangedPacks();
 
-  void FavoriteSelected();
+  void FavoriteSelected(world::World& world);
   void SetFavorite(const AssetPtr& asset, bool is_favorite);
+  void SaveFavorites(world::World& world);
 
   // As they were last read. A service that can't be reached leaves them.
   std::shared_ptr<const nlohmann::json> poly_haven_catalog_;
@@ -59,6 +68,7 @@ class AssetLibrarySystem final : public ISystem {
   AssetLibraryRuntimeState state_;
   AssetSelections selections_;
   MaterialSelection material_selection_;
+  PackTransfers transfers_;
 
   bool reloads_again_ = false;  // when the running reload has ended
   std::unique_ptr<FavoriteIds> favorite_ids_;

@@ -121,21 +121,26 @@ MaterialPackAsset::Ptr MaterialPackAsset::CreateFromZip(const util::Path& archiv
     spdlog::error("Unpack root directory does not exist: {}", unpack_root);
     return nullptr;
   }
+
+  const ScratchPath unpacked(unpack_root, ".unpack");
+  std::ignore = util::CreateDirectories(unpacked.Get());  // unzipping reports it
+  if (const int error = zip_extract(archive.ToString().c_str(), unpacked.Get().ToString().c_str(), nullptr, nullptr)) {
+    spdlog::error("Failed to unzip '{}' to '{}', error-code: {}", archive, unpack_root / archive.GetStem(), error);
+    return nullptr;
+  }
+  return CreateFromUnpacked(archive, unpacked.Get(), unpack_root);
+}
+
+MaterialPackAsset::Ptr MaterialPackAsset::CreateFromUnpacked(const util::Path& archive, const util::Path& unpacked,
+                                                             const util::Path& unpack_root) {
   if (!IsPlainName(archive.GetStem().ToString())) {
     spdlog::error("The name of the pack '{}' can't be that of a folder.", archive);
     return nullptr;
   }
+  if (!ReadPack(archive, unpacked)) return nullptr;
 
   const util::Path folder = unpack_root / archive.GetStem();
-  const ScratchPath unpacked(unpack_root, ".unpack");
-  std::ignore = util::CreateDirectories(unpacked.Get());  // unzipping reports it
-  if (const int error = zip_extract(archive.ToString().c_str(), unpacked.Get().ToString().c_str(), nullptr, nullptr)) {
-    spdlog::error("Failed to unzip '{}' to '{}', error-code: {}", archive, folder, error);
-    return nullptr;
-  }
-  if (!ReadPack(archive, unpacked.Get())) return nullptr;
-
-  ReplaceFolder(folder, unpacked.Get());
+  ReplaceFolder(folder, unpacked);
   return CreateFromDirectory(archive, folder);
 }
 

@@ -5,9 +5,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdint>
 #include <filesystem>
+#include <fstream>
+#include <memory>
 #include <optional>
 #include <system_error>
+#include <utility>
 
 #include "PlainName.h"
 #include "ScratchPath.h"
@@ -49,39 +53,95 @@ bool BelongsToAnotherPack(const util::Path& folder, const std::string& id) {
   return !definition || definition->descriptor.id != id;
 }
 
+struct CloseZip {
+  void operator()(zip_t* zip) const { zip_close(zip); }
+};
+using Zip = std::unique_ptr<zip_t, CloseZip>;
+
+// The entries of an export, which are packs themselves. None in an archive that is a pack.
+std::vector<std::size_t> FindExportedPacks(zip_t* archive) {
+  std::vector<std::size_t> packs;
+  for (std::size_t i = 0; i < zip_entries_total(archive); ++i) {
+    zip_entry_openbyindex(archive, i);
+    const util::Path name = zip_entry_name(archive);
+    zip_entry_close(archive);
+    if (name == kPackDefinitionFile) return {};
+    if (name.GetParent().IsEmpty() && name.GetExtension() == kPackExtension) packs.push_back(i);
+  }
+  return packs;
+}
+
+// Writes the open entry. Returns 0 or an error of the zip library.
+int ExtractEntry(zip_t* archive, const util::Path& path, const std::stop_token& stop) {
+  struct Target {
+    std::ofstream stream;
+    const std::stop_token& stop;
+  } target = {std::ofstream(path.ToString(), std::ios::binary), stop};
+  const auto write = [](void* target_pointer, std::uint64_t, const void* data, std::size_t size) -> std::size_t {
+    auto& [stream, stop] = *static_cast<Target*>(target_pointer);
+    if (stop.stop_requested()) return 0;
+    return stream.write(static_cast<const char*>(data), static_cast<std::streamsize>(size)) ? size : 0;
+  };
+  const int error = zip_entry_extract(archive, write, &target);
+  target.stream.close();
+  return error == 0 && !target.stream ? ZIP_EWRITE : error;
+}
+
+int Unpack(const util::Path& archive, const util::Path& folder, std::stop_token stop) {
+  std::ignore = util::CreateDirectories(folder);  // unzipping reports it
+  const auto go_on = [](const char*, void* stop_pointer) {
+    return static_cast<std::stop_token*>(stop_pointer)->stop_requested() ? -1 : 0;
+  };
+  return zip_extract(archive.ToString().c_str(), folder.ToString().c_str(), go_on, &stop);
+}
+
+constexpr const char* kNoPack = "it is no material pack";
+constexpr const char* kNotWritten = "the disk is full or write-protected";
+
+const char* Describe(int zip_error) {
+  return zip_error == ZIP_EWRITE ? kNotWritten : zip_error == ZIP_ETOOLARGE ? "it is too large" : kNoPack;
+}
+
 class Import {
  public:
-  explicit Import(ImportedPacks& result) : result_(result) {
+  Import(ImportedPacks& result, std::stop_token stop) : result_(result), stop_(std::move(stop)) {
     for (const util::Path& archive : FindArchives(config::AppGlobals::GetUserAssetDir())) {
+      if (stop_.stop_requested()) return;
       if (const auto pack = MaterialPackAsset::Open(archive, unpack_root_)) known_ids_.insert(pack->GetId());
     }
   }
 
-  void Add(const util::Path& source) {
-    const ScratchPath unpacked(unpack_root_, ".unpack");
-    const util::Path& folder = unpacked.Get();
-    std::ignore = util::CreateDirectories(folder);  // unzipping reports it
-    if (zip_extract(source.ToString().c_str(), folder.ToString().c_str(), nullptr, nullptr) != 0) {
-      spdlog::error("Failed to create material pack asset from {}", source);
-      return Refuse(source, "it is no material pack");
+  // `report` hears what part of it is done.
+  void Add(const util::Path& source, const std::function<void(float done)>& report) {
+    int error = 0;
+    const Zip archive(zip_openwitherror(source.ToString().c_str(), 0, 'r', &error));
+    if (!archive) return Refuse(source, Describe(error));
+    const std::vector<std::size_t> exported = FindExportedPacks(archive.get());
+    if (exported.empty()) return AddPack(source);
+
+    // One after the other: there may be no room to unpack them all.
+    for (std::size_t i = 0; i < exported.size() && !stop_.stop_requested(); ++i) {
+      report(static_cast<float>(i) / static_cast<float>(exported.size()));
+      zip_entry_openbyindex(archive.get(), exported[i]);
+      AddExportedPack(archive.get());
+      zip_entry_close(archive.get());
     }
-    const std::vector<util::Path> exported = FindArchives(folder);
-    if ((folder / kPackDefinitionFile).Exists() || exported.empty()) return AddPack(source, folder);
-    for (const util::Path& pack : exported) AddExported(pack);
   }
 
  private:
-  void AddExported(const util::Path& source) {
-    const ScratchPath unpacked(unpack_root_, ".unpack");
-    std::ignore = util::CreateDirectories(unpacked.Get());
-    // What isn't unpacked has no definition either.
-    zip_extract(source.ToString().c_str(), unpacked.Get().ToString().c_str(), nullptr, nullptr);
-    AddPack(source, unpacked.Get());
+  void AddExportedPack(zip_t* archive) {
+    const ScratchPath folder(unpack_root_, ".unpack");
+    std::ignore = util::CreateDirectories(folder.Get());  // writing reports it
+    const util::Path pack = folder.Get() / zip_entry_name(archive);
+    if (const int error = ExtractEntry(archive, pack, stop_)) return Refuse(pack, Describe(error));
+    AddPack(pack);
   }
 
-  void AddPack(const util::Path& source, const util::Path& unpacked) {
-    const std::optional<PackDefinition> definition = ReadPackDefinition(unpacked / kPackDefinitionFile);
-    if (!definition) return Refuse(source, "it is no material pack");
+  void AddPack(const util::Path& source) {
+    const ScratchPath unpacked(unpack_root_, ".unpack");
+    if (const int error = Unpack(source, unpacked.Get(), stop_)) return Refuse(source, Describe(error));
+    const std::optional<PackDefinition> definition = ReadPackDefinition(unpacked.Get() / kPackDefinitionFile);
+    if (!definition) return Refuse(source, kNoPack);
     const MaterialPackDescriptor& descriptor = definition->descriptor;
     if (known_ids_.contains(descriptor.id)) {
       return Refuse(source, fmt::format("the library has '{}' already", descriptor.material_name));
@@ -90,17 +150,16 @@ class Import {
     const util::Path destination = ChooseArchive(source.GetStem().ToString(), descriptor.id);
     if (!CopyToNewFile(source, destination)) {
       spdlog::warn("Failed to copy from {} to {}", source, destination);
-      return Refuse(source, "the library has one of that name, or can't be written to");
+      return Refuse(source, destination.Exists() ? "the library has one of that name" : kNotWritten);
     }
-    if (auto pack = MaterialPackAsset::CreateFromZip(destination, unpack_root_)) {
+    if (auto pack = MaterialPackAsset::CreateFromUnpacked(destination, unpacked.Get(), unpack_root_)) {
       known_ids_.insert(pack->GetId());
       result_.packs.push_back(std::move(pack));
       return;
     }
-    spdlog::error("Failed to create material pack asset from {}", destination);
     // What the library doesn't list, the user could never delete there.
     if (!util::DeleteFile(destination)) spdlog::warn("Could not delete {}", destination);
-    Refuse(source, "it is no material pack");
+    Refuse(source, kNoPack);
   }
 
   // The archive's name is also that of its unpacked folder. Scenes may use the images there of a pack that was deleted,
@@ -119,12 +178,14 @@ class Import {
   }
 
   void Refuse(const util::Path& source, const std::string& reason) {
+    spdlog::error("Failed to create material pack asset from {}: {}", source, reason);
     result_.errors.push_back(fmt::format("Failed to import '{}': {}.", source.GetFileName(), reason));
   }
 
   const util::Path unpack_root_ = CreateUnpackRoot();
   std::set<std::string> known_ids_;
   ImportedPacks& result_;
+  const std::stop_token stop_;
 };
 
 }  // namespace
@@ -152,10 +213,14 @@ std::vector<AssetPtr> ListUserPacks(std::stop_token stop) {
   return packs;
 }
 
-ImportedPacks ImportUserPacks(const std::vector<util::Path>& sources) {
+ImportedPacks ImportUserPacks(const std::vector<util::Path>& sources, std::stop_token stop,
+                              const std::function<void(float done)>& report) {
   ImportedPacks result;
-  Import import(result);
-  for (const util::Path& source : sources) import.Add(source);
+  Import running(result, stop);
+  const auto count = static_cast<float>(sources.size());
+  for (std::size_t i = 0; i < sources.size() && !stop.stop_requested(); ++i) {
+    running.Add(sources[i], [&](float done) { report((static_cast<float>(i) + done) / count); });
+  }
   return result;
 }
 

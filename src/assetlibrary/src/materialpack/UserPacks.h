@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <set>
 #include <stop_token>
 #include <string>
@@ -23,8 +24,9 @@ struct ImportedPacks {
 };
 
 // Copies packs into the library, and those out of archives that were exported with several. The library stays without
-// what is no pack, what it has already, and what has the file name of another one.
-ImportedPacks ImportUserPacks(const std::vector<util::Path>& sources);
+// what is no pack, what it has already, and what has the file name of another one. `report` hears what part is done.
+ImportedPacks ImportUserPacks(const std::vector<util::Path>& sources, std::stop_token stop,
+                              const std::function<void(float done)>& report);
 
 // Deletes all archives of these packs: the user's folder may hold copies, of which only one is listed.
 void DeleteUserPacks(const std::set<std::string>& ids);

@@ -122,9 +122,10 @@ bool CreateMaterialPack(const util::Path& archive, const MaterialPackDescriptor&
   }
 }
 
-bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive) {
+bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive, std::stop_token stop,
+                         const std::function<void(float done)>& report) {
   spdlog::info("Exporting {} assets to archive {}", assets.size(), archive);
-  util::ArchiveCreator creator(archive);
+  util::ArchiveCreator creator(archive, util::ArchiveCreator::Method::kStore);
   UniqueNames names;
   for (const AssetPtr& asset : assets) {
     const auto* pack = dynamic_cast<const MaterialPackAsset*>(asset.get());
@@ -135,8 +136,8 @@ bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive) {
     }
     creator.AddFile(pack->GetPackPath(), names.Take(pack->GetPackPath().GetFileName()));
   }
-  if (creator.Pack()) return true;
-  spdlog::error("Failed to open zip: {}", archive);
+  if (creator.Pack(stop, report)) return true;
+  if (!stop.stop_requested()) spdlog::error("Failed to open zip: {}", archive);
   return false;
 }
 

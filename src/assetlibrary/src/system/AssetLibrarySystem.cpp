@@ -5,6 +5,7 @@
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <set>
+#include <stdexcept>
 #include <utility>
 
 #include "assetlibrary/AssetRequests.h"
@@ -39,11 +40,6 @@ MaterialSelection CarryOver(const MaterialSelection& selection, const AssetIndex
     if (asset && IsSelectableMaterial(*asset)) carried.assets.insert(asset);
   }
   return carried;
-}
-
-void Export(world::World& world, const ExportMaterialsRequest& request) {
-  if (ExportMaterialPacks(request.assets, request.path)) return;
-  world::DisplayErrorNotification(world, fmt::format("Failed to export the materials to '{}'.", request.path));
 }
 
 }  // namespace
@@ -94,6 +90,7 @@ void AssetLibrarySystem::OnInit(world::World& world) {
   world.ctx().emplace<const AssetLibraryRuntimeState&>(state_);
   world.ctx().emplace<AssetSelections&>(selections_);
   world.ctx().emplace<MaterialSelection&>(material_selection_);
+  world.ctx().emplace<const PackTransfers&>(transfers_);
   if (loads_at_start_) world.ctx().emplace<ReloadAssetLibraryRequest>();
 }
 
@@ -107,17 +104,17 @@ void AssetLibrarySystem::OnUpdate(world::World& world) {
   }
   thumbnails_->Start(world);
 
-  if (const auto request = world::TakeRequest<DeleteSelectedMaterialsRequest>(world)) Delete(request->assets);
-  if (world::TakeRequest<FavoriteSelectedMaterialsRequest>(world)) FavoriteSelected();
+  if (const auto request = world::TakeRequest<DeleteSelectedMaterialsRequest>(world)) Delete(world, request->assets);
+  if (world::TakeRequest<FavoriteSelectedMaterialsRequest>(world)) FavoriteSelected(world);
   if (const auto request = world::TakeRequest<ImportMaterialsRequest>(world)) Import(world, request->paths);
   if (const auto request = world::TakeRequest<ExportMaterialsRequest>(world)) Export(world, *request);
   if (const auto request = world::TakeRequest<AddFavoriteRequest>(world)) {
     SetFavorite(request->asset, true);
-    favorite_ids_->Save();
+    SaveFavorites(world);
   }
   if (const auto request = world::TakeRequest<RemoveFavoriteRequest>(world)) {
     SetFavorite(request->asset, false);
-    favorite_ids_->Save();
+    SaveFavorites(world);
   }
 }
 
@@ -214,13 +211,40 @@ void AssetLibrarySystem::Import(world::World& world, const std::vector<util::Pat
   spdlog::info("Importing {} material packs", paths.size());
 
   const auto imported = std::make_shared<ImportedPacks>();
-  world::TaskSpec spec;
-  spec.name = "Import material packs";
-  spec.work = [paths, imported] { *imported = ImportUserPacks(paths); };
-  spec.on_success = [this, &world, imported] {
+  const auto work = [paths, imported](std::stop_token stop, const auto& report) {
+    *imported = ImportUserPacks(paths, stop, report);
+  };
+  StartTransfer(world, "Import material packs", work, [this, &world, imported] {
     for (const auto& pack : imported->packs) AddImportedPack(pack);
     for (const std::string& error : imported->errors) world::DisplayErrorNotification(world, error);
     spdlog::debug("Material packs imported successfully");
+  });
+}
+
+void AssetLibrarySystem::Export(world::World& world, const ExportMaterialsRequest& request) {
+  const auto work = [request](std::stop_token stop, const auto& report) {
+    if (ExportMaterialPacks(request.assets, request.path, stop, report)) return;
+    throw std::runtime_error(fmt::format("Failed to export the materials to '{}'.", request.path));
+  };
+  StartTransfer(world, "Export material packs", work, [] {});
+}
+
+void AssetLibrarySystem::StartTransfer(world::World& world, const std::string& name, const TransferWork& work,
+                                       const std::function<void()>& on_success) {
+  const auto transfer = std::make_shared<PackTransfer>(name);
+  transfers_.push_back(transfer);
+  world::TaskSpec spec;
+  spec.name = name;
+  spec.cancellable_work = [transfer, work](std::stop_token stop) {
+    work(stop, [&](float done) { transfer->done = done; });
+  };
+  spec.on_success = [this, transfer, on_success] {
+    std::erase(transfers_, transfer);
+    on_success();
+  };
+  spec.on_failure = [this, &world, transfer](const std::string& error) {
+    std::erase(transfers_, transfer);
+    world::DisplayErrorNotification(world, error);
   };
   world.ctx().get<world::TaskSystemRef>().SubmitTask(spec);
 }
@@ -235,13 +259,13 @@ void AssetLibrarySystem::AddImportedPack(const AssetPtr& pack) {
   NoteChangedPacks();
 }
 
-void AssetLibrarySystem::Delete(const AssetSet& materials) {
+void AssetLibrarySystem::Delete(world::World& world, const AssetSet& materials) {
   const std::set<std::string> ids = DeleteMaterials(library_, material_selection_, materials);
   if (ids.empty()) return;
 
   DeleteUserPacks(ids);
   for (const std::string& id : ids) favorite_ids_->Set(id, false);
-  favorite_ids_->Save();
+  SaveFavorites(world);
   NoteChangedPacks();
 }
 
@@ -253,12 +277,12 @@ void AssetLibrarySystem::NoteChangedPacks() {
   }
 }
 
-void AssetLibrarySystem::FavoriteSelected() {
+void AssetLibrarySystem::FavoriteSelected(world::World& world) {
   const std::size_t count = library_.favorites.GetCount(AssetType::kMaterial);
   for (const AssetPtr& asset : material_selection_.assets) {
     if (asset->GetType() == AssetType::kMaterial) SetFavorite(asset, true);
   }
-  if (library_.favorites.GetCount(AssetType::kMaterial) > count) favorite_ids_->Save();
+  if (library_.favorites.GetCount(AssetType::kMaterial) > count) SaveFavorites(world);
 }
 
 void AssetLibrarySystem::SetFavorite(const AssetPtr& asset, bool is_favorite) {
@@ -268,6 +292,11 @@ void AssetLibrarySystem::SetFavorite(const AssetPtr& asset, bool is_favorite) {
   } else {
     library_.favorites.RemoveFavorite(asset);
   }
+}
+
+void AssetLibrarySystem::SaveFavorites(world::World& world) {
+  if (favorite_ids_->Save()) return;
+  world::DisplayErrorNotification(world, "Failed to save your favorites. The disk may be full.");
 }
 
 }  // namespace asslib

@@ -87,7 +87,7 @@ void FavoriteIds::Adopt(std::optional<Ids> stored) {
   for (const auto& [id, is_favorite] : changes_) Apply(id, is_favorite);
 }
 
-void FavoriteIds::Save() {
+bool FavoriteIds::Save() {
   const util::Path path = GetAssetSettingsFilePath();
   std::string text;
   try {
@@ -96,13 +96,15 @@ void FavoriteIds::Save() {
     text = nlohmann::json{{kKey, ids_}}.dump(2, ' ', false, nlohmann::json::error_handler_t::replace);
   } catch (const std::exception& error) {
     spdlog::error("Failed to save favorite ids: {}", error.what());
-    return;
+    return false;
   }
   try {
     std::ignore = util::CreateDirectories(path.GetParent());  // writing reports it
     util::WriteTextToFile(path, text);
+    return true;
   } catch (const std::exception&) {
     spdlog::error("Failed to open the favorite id file '{}' for writing.", path);
+    return false;
   }
 }
 

@@ -25,8 +25,8 @@ class FavoriteIds {
 
   // Takes what ReadFavoriteIds gave.
   void Adopt(std::optional<std::set<std::string>> stored);
-  // Failures are logged, and leave the file as it was.
-  void Save();
+  // False, with a line in the log, when the file stays as it was.
+  bool Save();
 
  private:
   void Apply(const std::string& id, bool is_favorite);

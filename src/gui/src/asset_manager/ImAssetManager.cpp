@@ -165,10 +165,17 @@ void DrawFailureLine(world::World& world, const std::optional<std::string>& erro
   DrawRetry(world);
 }
 
+void DrawTransfers(const world::World& world) {
+  const auto* transfers = world.ctx().find<const asslib::PackTransfers>();
+  if (!transfers) return;
+  for (const auto& transfer : *transfers) ImGui::ProgressBar(transfer->done, {-FLT_MIN, 0}, transfer->name.c_str());
+}
+
 }  // namespace
 
 void ImAssetManager::Draw(world::World& world, int window_flags) {
   if (ImGui::Begin("Asset Manager", nullptr, window_flags)) {
+    DrawTransfers(world);
     const auto* library = world.ctx().find<const asslib::AssetLibraryRuntimeState>();
     switch (library ? library->state : LoadState::kEmpty) {
       case LoadState::kNotLoaded:

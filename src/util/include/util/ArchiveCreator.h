@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <stop_token>
 #include <utility>
 #include <vector>
 
@@ -10,13 +12,17 @@ namespace util {
 // Collects files and packs them into a new zip archive.
 class ArchiveCreator {
  public:
-  explicit ArchiveCreator(Path archive_path);
+  // Files that are compressed already are only stored.
+  enum class Method { kCompress, kStore };
+
+  explicit ArchiveCreator(Path archive_path, Method method = Method::kCompress);
 
   // `name` is the path in the archive. A source that is no file is logged and left out.
   void AddFile(const Path& source, const Path& name);
 
-  // False, with a line in the log, when the archive isn't complete. An older one is then still there.
-  bool Pack();
+  // False, with a line in the log, when the archive isn't complete. An older one is then still there. `report` hears
+  // what part is done, 0 to 1.
+  bool Pack(std::stop_token stop = {}, const std::function<void(float done)>& report = {});
 
  private:
   struct Entry {
@@ -25,6 +31,7 @@ class ArchiveCreator {
   };
 
   Path archive_path_;
+  Method method_;
   std::vector<Entry> entries_;
 };
 

@@ -18,6 +18,8 @@ class MaterialPackAsset final : public Asset {
   // Unpacks the archive into the folder of its stem below `unpack_root`. That folder is replaced as a whole, and only
   // by a sound pack.
   static Ptr CreateFromZip(const util::Path& archive, const util::Path& unpack_root);
+  // The same after `unpacked` has been filled from the archive. That is moved.
+  static Ptr CreateFromUnpacked(const util::Path& archive, const util::Path& unpacked, const util::Path& unpack_root);
   static Ptr CreateFromDirectory(const util::Path& archive, const util::Path& folder);
   // From its folder as that is, if it was unpacked before.
   static Ptr Open(const util::Path& archive, const util::Path& unpack_root);

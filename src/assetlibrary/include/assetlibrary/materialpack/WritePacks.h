@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 
 #include "assetlibrary/Asset.h"
@@ -17,7 +19,8 @@ bool CreateMaterialPack(const util::Path& archive, const MaterialPackDescriptor&
                         const std::shared_ptr<const imaging::Image<unsigned char>>& thumbnail,
                         const std::shared_ptr<imaging::AggregateImageCache>& image_cache);
 
-// Writes one archive that holds the archives of those assets which are packs.
-bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive);
+// Writes one archive that holds the archives of those assets which are packs. `report` hears what part is done.
+bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive, std::stop_token stop,
+                         const std::function<void(float done)>& report);
 
 }  // namespace asslib
