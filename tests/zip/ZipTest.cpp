@@ -109,6 +109,32 @@ TEST_F(ZipTest, ReadsSingleEntriesUntilToldToStop) {
   zip_close(zip);
 }
 
+TEST_F(ZipTest, ReadsEntriesBehindTheFirst4GB) {
+  // 5 GB that take no room on the disk, then an entry, then the directory.
+  constexpr std::uint64_t kStart = 5'000'000'000;
+  const std::string content = MakeNoise(100'000);
+  Pack({"a"}, content);
+  const std::string bytes = Read(archive_);
+  const std::size_t directory = bytes.find("PK\1\2"), end = bytes.find("PK\5\6");
+  const auto number = [](std::uint64_t value, int size) {
+    return std::string(reinterpret_cast<const char*>(&value), size);
+  };
+  const std::string far_field = number(1, 2) + number(8, 2) + number(kStart, 8), far = number(0xFFFFFFFF, 4);
+  std::string entry = bytes.substr(directory, end - directory);
+  entry.replace(30, 2, number(far_field.size(), 2)).replace(42, 4, far).append(far_field);
+  const std::uint64_t directory_start = kStart + directory;
+  const std::string far_end = "PK\6\6" + number(44, 8) + number(45, 2) + number(45, 2) + number(0, 8) + number(1, 8) +
+                              number(1, 8) + number(entry.size(), 8) + number(directory_start, 8);
+  const std::string locator = "PK\6\7" + number(0, 4) + number(directory_start + entry.size(), 8) + number(1, 4);
+  std::ofstream stream(archive_, std::ios::binary);
+  stream.seekp(kStart);
+  stream << bytes.substr(0, directory) << entry << far_end << locator << bytes.substr(end).replace(16, 4, far);
+  stream.close();
+
+  ASSERT_EQ(Extract(), 0);
+  EXPECT_TRUE(Read(folder_ / "out" / "a") == content);
+}
+
 TEST_F(ZipTest, ReportsAFullDisk) {
   const std::string content = MakeNoise(200'000);
   zip_t* zip = Create("/dev/full");

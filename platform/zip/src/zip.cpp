@@ -5,12 +5,16 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdio>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <system_error>
+#include <utility>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -20,6 +24,7 @@ namespace {
 constexpr std::size_t kChunkSize = 64 * 1024;
 constexpr std::size_t kMostEntries = 10'000;
 constexpr std::uint64_t kMostBytes = std::uint64_t{4} << 30;
+constexpr std::uint64_t kFar = 0xFFFFFFFF;  // stands for what doesn't fit into 4 bytes
 
 struct CloseUnzip {
   void operator()(void* file) const { unzClose(file); }
@@ -30,7 +35,22 @@ struct Entry {
   fs::path path;
   std::uint64_t size;  // as declared
   unz64_file_pos position;
+  std::optional<std::uint64_t> far_start;  // in the archive, where 4 bytes can't tell it
 };
+
+// minizip 1.1 looks for all entries with a far start in one place. The first position that it seeks for such an entry
+// stands for that start, and those that follow are as far off.
+struct FarEntry {
+  std::optional<std::uint64_t> start;
+  std::uint64_t distance = 0;
+};
+
+long Seek(void* far_entry, void* stream, ZPOS64_T offset, int origin) {
+  auto& [start, distance] = *static_cast<FarEntry*>(far_entry);
+  if (start) distance = *std::exchange(start, std::nullopt) - offset;
+  const std::uint64_t position = origin == SEEK_SET ? offset + distance : offset;
+  return fseeko(static_cast<std::FILE*>(stream), static_cast<off_t>(position), origin);
+}
 
 }  // namespace
 
@@ -38,6 +58,7 @@ struct zip_t {
   zipFile writer = nullptr;
   int level = 0;
 
+  FarEntry far_entry = {};
   Unzip reader = nullptr;
   std::vector<Entry> entries = {};
   std::size_t current = 0;
@@ -72,6 +93,25 @@ fs::path GetSafePath(std::string name) {
   return path;
 }
 
+std::uint64_t ReadNumber(std::string_view bytes) {
+  std::uint64_t number = 0;
+  for (std::size_t i = bytes.size(); i-- > 0;) number = number << 8 | static_cast<unsigned char>(bytes[i]);
+  return number;
+}
+
+// From the entry's extra fields, of which that for large archives has the number 1. It holds 8 bytes each for what is
+// too large for its place: both sizes, then the start.
+std::optional<std::uint64_t> FindFarStart(std::string_view extra, const unz_file_info64& info) {
+  while (extra.size() >= 4) {
+    const std::uint64_t id = ReadNumber(extra.substr(0, 2)), size = ReadNumber(extra.substr(2, 2));
+    const std::string_view field = extra.substr(4, size);
+    const std::size_t start_at = 8 * ((info.uncompressed_size >= kFar) + (info.compressed_size >= kFar));
+    if (id == 1 && field.size() >= start_at + 8) return ReadNumber(field.substr(start_at, 8));
+    extra.remove_prefix(std::min<std::size_t>(4 + size, extra.size()));
+  }
+  return std::nullopt;
+}
+
 // A small archive can promise any amount, so all entries are looked at before the first is written.
 int ListEntries(unzFile archive, std::vector<Entry>& entries) {
   int result = unzGoToFirstFile(archive);
@@ -83,12 +123,13 @@ int ListEntries(unzFile archive, std::vector<Entry>& entries) {
         unzGetFilePos64(archive, &entry.position) != UNZ_OK) {
       return ZIP_EREAD;
     }
-    entry.size = info.uncompressed_size;
-
-    std::string name(info.size_filename, '\0');
-    if (unzGetCurrentFileInfo64(archive, &info, name.data(), name.size(), nullptr, 0, nullptr, 0) != UNZ_OK) {
+    std::string name(info.size_filename, '\0'), extra(info.size_file_extra, '\0');
+    if (unzGetCurrentFileInfo64(archive, &info, name.data(), name.size(), extra.data(), extra.size(), nullptr, 0) !=
+        UNZ_OK) {
       return ZIP_EREAD;
     }
+    entry.size = info.uncompressed_size < kFar ? info.uncompressed_size : kMostBytes + 1;
+    entry.far_start = FindFarStart(extra, info);
     entry.path = GetSafePath(name);
     if (entry.path.empty()) return ZIP_EINVENTNAME;
     entries.push_back(std::move(entry));
@@ -107,8 +148,12 @@ bool AreTooLarge(const std::vector<Entry>& entries) {
 
 // Hands it over piece by piece, until `take` returns false.
 template <class Take>
-int ReadEntry(unzFile archive, const Entry& entry, Take take) {
-  if (unzGoToFilePos64(archive, &entry.position) != UNZ_OK || unzOpenCurrentFile(archive) != UNZ_OK) return ZIP_EREAD;
+int ReadEntry(zip_t& zip, const Entry& entry, Take take) {
+  const unzFile archive = zip.reader.get();
+  zip.far_entry = {};
+  if (unzGoToFilePos64(archive, &entry.position) != UNZ_OK) return ZIP_EREAD;
+  zip.far_entry.start = entry.far_start;
+  if (unzOpenCurrentFile(archive) != UNZ_OK) return ZIP_EREAD;
   std::vector<char> buffer(kChunkSize);
   std::uint64_t left = entry.size;
   bool taken = true;
@@ -124,10 +169,10 @@ int ReadEntry(unzFile archive, const Entry& entry, Take take) {
   return is_sound ? 0 : ZIP_EREAD;
 }
 
-int ExtractEntry(unzFile archive, const Entry& entry, const fs::path& target) {
+int ExtractEntry(zip_t& zip, const Entry& entry, const fs::path& target) {
   std::ofstream stream(target, std::ios::binary);
   if (!stream) return ZIP_EWRITE;
-  int result = ReadEntry(archive, entry, [&](std::uint64_t, const char* data, std::size_t size) {
+  int result = ReadEntry(zip, entry, [&](std::uint64_t, const char* data, std::size_t size) {
     return stream.write(data, static_cast<std::streamsize>(size)).good();
   });
   stream.close();
@@ -139,7 +184,11 @@ int ExtractEntry(unzFile archive, const Entry& entry, const fs::path& target) {
 
 zip_t* OpenForReading(const char* name, int& error) {
   auto zip = std::make_unique<zip_t>();
-  zip->reader.reset(unzOpen64(name));
+  zlib_filefunc64_def functions;
+  fill_fopen64_filefunc(&functions);
+  functions.zseek64_file = Seek;
+  functions.opaque = &zip->far_entry;
+  zip->reader.reset(unzOpen2_64(name, &functions));
   error = zip->reader ? ListEntries(zip->reader.get(), zip->entries) : ZIP_ENOTOPEN;
   return error ? nullptr : zip.release();
 }
@@ -190,7 +239,7 @@ int zip_entry_extract(zip_t* zip,
                       void* arg) {
   const Entry& entry = zip->entries[zip->current];
   if (entry.size > kMostBytes) return ZIP_ETOOLARGE;
-  return ReadEntry(zip->reader.get(), entry, [&](std::uint64_t offset, const char* data, std::size_t size) {
+  return ReadEntry(*zip, entry, [&](std::uint64_t offset, const char* data, std::size_t size) {
     return on_extract(arg, offset, data, size) == size;
   });
 }
@@ -215,7 +264,7 @@ int zip_extract(const char* zipname, const char* dir, int (*on_extract_entry)(co
     fs::create_directories(target.parent_path(), error);
     if (error) return ZIP_EWRITE;
     if (!is_folder) {
-      if (const int result = ExtractEntry(zip->reader.get(), entry, target)) return result;
+      if (const int result = ExtractEntry(*zip, entry, target)) return result;
     }
     if (on_extract_entry) {
       if (const int result = on_extract_entry(target.c_str(), arg); result < 0) return result;
