@@ -4,11 +4,14 @@
 #include <utility>
 
 #include "AppLoop.h"
+#include "util/Memory.h"
 
 namespace application {
 
 AppState::AppState(const config::HostAppDescriptor& host, util::Path installation_dir, CommandLineOptions options)
-    : loop_(std::make_shared<AppLoop>(host, std::move(installation_dir), std::move(options))) {}
+    : loop_(std::make_shared<AppLoop>(host, std::move(installation_dir), std::move(options))) {
+  util::ReturnLargeBlocksToSystem();
+}
 
 AppState::~AppState() {
   EndLoopThread();
