@@ -6,11 +6,21 @@
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <new>
 #include <random>
 #include <string>
 #include <vector>
 
 #include "FuzzTarget.h"
+
+// A damaged size may ask for any amount of memory. The address sanitizer would report what ends in an exception.
+void* operator new(std::size_t size) {
+  constexpr std::size_t kMost = std::size_t{1} << 32;
+  if (void* const memory = size <= kMost ? std::malloc(size) : nullptr) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace {
 

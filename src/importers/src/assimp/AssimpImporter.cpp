@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <assimp/Importer.hpp>
+#include <stdexcept>
 
 #include "MeshNormals.h"
 #include "assimp/AdaptGltf.h"
@@ -224,19 +225,30 @@ void LogSummary(const AssimpImportContext& context) {
       high.y - low.y, high.z - low.z);
 }
 
+// Why there is no scene, for people.
+std::string GetError(const Assimp::Importer& importer) {
+  const std::string error = importer.GetErrorString();
+  // The extension has found the reader, so what isn't recognised is the content. Steps after the reader fail silently.
+  if (error.empty() || error.starts_with("No suitable reader")) return "the file is damaged";
+  try {
+    if (importer.GetException()) std::rethrow_exception(importer.GetException());
+  } catch (const std::runtime_error&) {
+    return error;
+  } catch (const std::exception&) {
+    return "the file is damaged, or too large for the memory";  // a size that can't be had
+  }
+  return error;
+}
+
 }  // namespace
 
 bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) const try {
   const std::string extension = util::GetLowerCaseExtension(path);
   Assimp::Importer importer;
   const aiScene* scene = ReadScene(importer, path, extension);
-  const std::string error = importer.GetErrorString();
-  const bool is_empty = scene ? scene->mNumMeshes == 0 : HasOnlyPointsAndLines(error);
+  const bool is_empty = scene ? scene->mNumMeshes == 0 : HasOnlyPointsAndLines(importer.GetErrorString());
   if (is_empty) return ReportFailure(path, "the scene contains no geometry", world);
-  // The extension has found the reader, so what isn't recognised is the content. Steps after the reader fail silently.
-  const bool is_damaged = error.starts_with("No suitable reader") || (!scene && error.empty());
-  if (is_damaged) return ReportFailure(path, "the file is damaged", world);
-  if (!scene || !scene->mRootNode) return ReportFailure(path, error, world);
+  if (!scene || !scene->mRootNode) return ReportFailure(path, GetError(importer), world);
 
   AssimpImportContext context{
       .scene = *scene,
