@@ -105,7 +105,7 @@ class AnimationSystemTest : public testing::Test {
     const auto* request = world_.ctx().find<world::SavePngResultRequest>();
     if (!request) return "";
     std::string path = request->path.ToString();
-    if (request->state) *request->state = save_result_;
+    if (request->progress) *request->progress = save_result_;
     world_.ctx().erase<world::SavePngResultRequest>();
     return path;
   }
@@ -118,7 +118,7 @@ class AnimationSystemTest : public testing::Test {
   AnimationSystem system_;
   world::Entity camera_, method_;
   std::uint32_t level_ = 1;
-  world::SaveState save_result_ = world::SaveState::kSaved;
+  world::SaveProgress save_result_{world::SaveProgress::State::kSaved, ""};
 };
 
 TEST_F(AnimationSystemTest, SavesEachFrameWithItsOwnCameraAndRestoresTheScene) {
@@ -151,7 +151,7 @@ TEST_F(AnimationSystemTest, SavesEachFrameWithItsOwnCameraAndRestoresTheScene) {
 }
 
 TEST_F(AnimationSystemTest, EndsWithOneMessageAtTheFirstFrameThatCannotBeWritten) {
-  save_result_ = world::SaveState::kFailed;
+  save_result_ = {world::SaveProgress::State::kFailed, "disk full"};
   world_.ctx().emplace<world::StartAnimationRequest>();
   RunFrame();
   EXPECT_EQ(RunFrame(), "/out/walk_0000.png");
@@ -162,7 +162,7 @@ TEST_F(AnimationSystemTest, EndsWithOneMessageAtTheFirstFrameThatCannotBeWritten
   EXPECT_EQ(camera_.Get<world::Camera>().look_at, kLookAt);
   const auto& told = world_.ctx().get<world::DisplayNotificationRequests>().notifications;
   ASSERT_EQ(told.size(), 1u);
-  EXPECT_THAT(told[0].message, testing::HasSubstr("/out/walk_0000.png"));
+  EXPECT_THAT(told[0].message, testing::HasSubstr("/out/walk_0000.png can't be written (disk full)"));
 }
 
 TEST_F(AnimationSystemTest, RendersTheFramesOfTheRange) {

@@ -29,6 +29,12 @@ class Saving : public Chain {
         world::SavePngResultRequest{folder_ / name, world_.ctx().get<world::ToneMappedResult>()});
   }
 
+  // It is written beside the frames.
+  template <class Condition>
+  void SaveUntil(const Condition& condition) {
+    while (!condition()) save_.OnUpdate(world_);
+  }
+
   // All channels of all pixels, the top row first.
   std::vector<float> Read(const char* name) const {
     const auto file = OIIO::ImageInput::open(folder_ / name);
@@ -46,10 +52,9 @@ TEST_F(Saving, WritesTheFramesOwnValuesIntoAnExr) {
   world_.ctx().emplace<world::ExitAfterRenderRequest>();
   world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "a.exr", world_.ctx().get<world::DenoiseOutput>().image);
 
-  save_.OnUpdate(world_);
+  SaveUntil([&] { return world_.ctx().contains<world::ExitAppRequest>(); });
 
   EXPECT_THAT(Read("a.exr"), testing::ElementsAre(4, 0, 0, 1, 0, 4, 0, 1, 0.25f, 0, 0, 1, 0, 0.25f, 0, 1));
-  EXPECT_TRUE(world_.ctx().contains<world::ExitAppRequest>());
   EXPECT_FALSE(world_.ctx().contains<world::ExitAfterRenderRequest>());
 }
 
@@ -62,7 +67,7 @@ TEST_F(Saving, WritesTheToneMappedPictureIntoAPngOnceItHasArrived) {
   EXPECT_FALSE(std::filesystem::exists(folder_ / "a.png"));
 
   RunFrame();
-  save_.OnUpdate(world_);
+  SaveUntil([&] { return std::filesystem::exists(folder_ / "a.png"); });
   EXPECT_THAT(Read("a.png"), is_picture);
 
   // The window closes before the pixels are there.
@@ -71,24 +76,26 @@ TEST_F(Saving, WritesTheToneMappedPictureIntoAPngOnceItHasArrived) {
   EXPECT_THAT(Read("b.png"), is_picture);
 }
 
-TEST_F(Saving, TellsTheUserWhenAFileCannotBeWritten) {
+TEST_F(Saving, TellsTheUserWhyAFileCannotBeWritten) {
   world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "nowhere" / "a.exr",
                                                     world_.ctx().get<world::DenoiseOutput>().image);
-  save_.OnUpdate(world_);
-  EXPECT_TRUE(world_.ctx().contains<world::DisplayNotificationRequests>());
+  SaveUntil([&] { return world_.ctx().contains<world::DisplayNotificationRequests>(); });
+  EXPECT_THAT(world_.ctx().get<world::DisplayNotificationRequests>().notifications.front().message,
+              testing::HasSubstr("a.exr (No such file or directory)"));
 }
 
 TEST_F(Saving, LeavesTheMessageToWhoeverFollowsTheSave) {
-  const auto state = std::make_shared<world::SaveState>();
+  using State = world::SaveProgress::State;
+  const auto progress = std::make_shared<world::SaveProgress>();
   const auto save = [&](const std::filesystem::path& path) {
-    world_.ctx().emplace<world::SavePngResultRequest>(path, world_.ctx().get<world::ToneMappedResult>(), state);
+    world_.ctx().emplace<world::SavePngResultRequest>(path, world_.ctx().get<world::ToneMappedResult>(), progress);
     save_.OnUpdate(world_);
-    EXPECT_EQ(*state, world::SaveState::kWaiting);
+    EXPECT_EQ(progress->state, State::kWaiting);
     save_.OnDestroy(world_);
-    return std::exchange(*state, world::SaveState::kWaiting);
+    return std::exchange(progress->state, State::kWaiting);
   };
-  EXPECT_EQ(save(folder_ / "a.png"), world::SaveState::kSaved);
-  EXPECT_EQ(save(folder_ / "nowhere" / "a.png"), world::SaveState::kFailed);
+  EXPECT_EQ(save(folder_ / "a.png"), State::kSaved);
+  EXPECT_EQ(save(folder_ / "nowhere" / "a.png"), State::kFailed);
   EXPECT_FALSE(world_.ctx().contains<world::DisplayNotificationRequests>());
 }
 
@@ -97,12 +104,11 @@ TEST_F(Saving, EndsARunForAFileWithAnErrorWhenThereIsNone) {
   world_.ctx().emplace<world::SaveExrResultRequest>(folder_ / "a.exr", nullptr);
   world_.ctx().emplace<world::SavePngResultRequest>(folder_ / "a.png", world::ToneMappedResult());
 
-  save_.OnUpdate(world_);
+  SaveUntil([&] { return world_.ctx().contains<world::ExitAppRequest>(); });
 
   EXPECT_FALSE(world_.ctx().contains<world::SaveExrResultRequest>());
   EXPECT_FALSE(world_.ctx().contains<world::SavePngResultRequest>());
   EXPECT_FALSE(world_.ctx().contains<world::ExitAfterRenderRequest>());
-  ASSERT_TRUE(world_.ctx().contains<world::ExitAppRequest>());
   EXPECT_EQ(world_.ctx().get<world::ExitAppRequest>().exit_code, 4);
   EXPECT_TRUE(std::filesystem::is_empty(folder_.GetPath()));
 }

@@ -122,9 +122,10 @@ TEST(WriteTextToFile, NamesTheFileThatItCannotWrite) {
   const TemporaryFolder folder;
   const util::Path in_missing_folder = folder / "missing" / "file";
 
+  EXPECT_THAT([&] { util::WriteTextToFile(in_missing_folder, "text"); },
+              testing::ThrowsMessage<std::runtime_error>(
+                  "Failed to open file for writing: " + in_missing_folder.ToString() + ": No such file or directory"));
   EXPECT_THAT(
-      [&] { util::WriteTextToFile(in_missing_folder, "text"); },
-      testing::ThrowsMessage<std::runtime_error>("Failed to open file for writing: " + in_missing_folder.ToString()));
-  EXPECT_THAT([] { util::WriteTextToFile("/dev/full", "text"); },
-              testing::ThrowsMessage<std::runtime_error>("Failed to write to file: /dev/full"));
+      [] { util::WriteTextToFile("/dev/full", "text"); },
+      testing::ThrowsMessage<std::runtime_error>("Failed to write to file: /dev/full: No space left on device"));
 }

@@ -5,6 +5,7 @@
 
 #include <exception>
 #include <memory>
+#include <system_error>
 #include <utility>
 
 #include "util/Files.h"
@@ -49,18 +50,19 @@ EncodedImage EncodeImage(const std::string& name, const OIIO::ImageSpec& spec, P
   return result;
 }
 
-bool WriteImageFile(const util::Path& path, const OIIO::ImageSpec& spec, PixelRun pixels, const char* write_error) {
+WriteResult WriteImageFile(const util::Path& path, const OIIO::ImageSpec& spec, PixelRun pixels,
+                           const char* write_error) {
   EncodedImage image = EncodeImage(path.ToString(), spec, pixels);
   switch (image.failed_at) {
     case EncodedImage::Step::kCreate:
       spdlog::error("Failed to create writer for '{}': {}", path, image.error);
-      return false;
+      return {image.error};
     case EncodedImage::Step::kOpen:
       spdlog::error("Failed to open '{}' for writing: {}", path, image.error);
-      return false;
+      return {image.error};
     case EncodedImage::Step::kWrite:
       spdlog::error(fmt::runtime(write_error), path, image.error);
-      return false;
+      return {image.error};
     case EncodedImage::Step::kDone:
       break;
   }
@@ -69,9 +71,11 @@ bool WriteImageFile(const util::Path& path, const OIIO::ImageSpec& spec, PixelRu
     util::WriteTextToFile(path, {reinterpret_cast<const char*>(image.bytes.data()), image.bytes.size()});
   } catch (const std::exception& error) {
     spdlog::error(fmt::runtime(write_error), path, error.what());
-    return false;
+    // The user knows which file it is about.
+    const auto* cause = dynamic_cast<const std::system_error*>(&error);
+    return {cause ? cause->code().message() : error.what()};
   }
-  return true;
+  return {};
 }
 
 }  // namespace imaging

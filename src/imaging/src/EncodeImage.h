@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "imaging/ImageOutput.h"
 #include "util/Path.h"
 
 namespace imaging {
@@ -35,6 +36,7 @@ EncodedImage EncodeImage(const std::string& name, const OIIO::ImageSpec& spec, P
 
 // Encodes the picture and puts it in place of the file `path`. `write_error` is the message for pixels or bytes that
 // can't be written, with a place for the path and one for the reason.
-bool WriteImageFile(const util::Path& path, const OIIO::ImageSpec& spec, PixelRun pixels, const char* write_error);
+WriteResult WriteImageFile(const util::Path& path, const OIIO::ImageSpec& spec, PixelRun pixels,
+                           const char* write_error);
 
 }  // namespace imaging

@@ -30,10 +30,10 @@ std::vector<cgmath::Tuple4<T>> TurnOver(Pixels<T> pixels, int width, int height)
 }
 
 template <typename T>
-bool SaveRgba(const util::Path& path, Pixels<T> pixels, int width, int height, const char* color_space) {
+WriteResult SaveRgba(const util::Path& path, Pixels<T> pixels, int width, int height, const char* color_space) {
   if (!HasSize(pixels.size(), width, height)) {
     spdlog::error("Invalid image data for '{}'", path);
-    return false;
+    return {"Invalid image data"};
   }
 
   OIIO::ImageSpec spec(width, height, 4, std::is_same_v<T, unsigned char> ? OIIO::TypeUInt8 : OIIO::TypeHalf);
@@ -45,11 +45,13 @@ bool SaveRgba(const util::Path& path, Pixels<T> pixels, int width, int height, c
 
 }  // namespace
 
-bool ImageOutput::SaveRgba16AsExr(const util::Path& path, Pixels<unsigned short> pixels, int width, int height) const {
+WriteResult ImageOutput::SaveRgba16AsExr(const util::Path& path, Pixels<unsigned short> pixels, int width,
+                                         int height) const {
   return SaveRgba(path, pixels, width, height, "Linear");
 }
 
-bool ImageOutput::SaveRgba8AsPng(const util::Path& path, Pixels<unsigned char> pixels, int width, int height) const {
+WriteResult ImageOutput::SaveRgba8AsPng(const util::Path& path, Pixels<unsigned char> pixels, int width,
+                                        int height) const {
   return SaveRgba(path, pixels, width, height, "sRGB");
 }
 

@@ -3,7 +3,9 @@
 #include <fmt/format.h>
 #include <spdlog/spdlog.h>
 
-#include <string>
+#include <chrono>
+#include <string_view>
+#include <utility>
 
 #include "logging/Log.h"
 #include "postprocessing/SaveRenderResult.h"
@@ -11,7 +13,6 @@
 #include "world/World.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
-#include "world/rendering/SaveRequests.h"
 
 namespace postprocessing {
 namespace {
@@ -21,9 +22,10 @@ void EndRunForFile(world::World& world, int exit_code) {
   if (world.ctx().erase<world::ExitAfterRenderRequest>()) world.ctx().emplace<world::ExitAppRequest>(exit_code);
 }
 
-void ReportFailure(world::World& world, const std::string& message, world::SaveState* state = nullptr) {
-  if (state) {
-    *state = world::SaveState::kFailed;
+void ReportFailure(world::World& world, const std::string& message, const std::string& reason,
+                   world::SaveProgress* progress) {
+  if (progress) {
+    *progress = {world::SaveProgress::State::kFailed, reason};
   } else if (!world.ctx().contains<world::ExitAfterRenderRequest>()) {
     // Who saves from the window reads no log.
     world::DisplayErrorNotification(world, message);
@@ -31,15 +33,15 @@ void ReportFailure(world::World& world, const std::string& message, world::SaveS
   EndRunForFile(world, world::kNoPictureExitCode);
 }
 
-void Report(world::World& world, bool saved, std::string_view format, const util::Path& path,
-            world::SaveState* state = nullptr) {
-  if (!saved) {
-    const std::string message = fmt::format("Failed to save render result as {}: {}", format, path);
+void Report(world::World& world, const imaging::WriteResult& result, std::string_view format, const util::Path& path,
+            world::SaveProgress* progress) {
+  if (!result) {
+    const std::string message = fmt::format("Failed to save render result as {}: {} ({})", format, path, result.error);
     Log::FileOnly()->error(message);  // saving it has logged the cause
-    return ReportFailure(world, message, state);
+    return ReportFailure(world, message, result.error, progress);
   }
   spdlog::info("Successfully saved render result as {}: {}", format, path);
-  if (state) *state = world::SaveState::kSaved;
+  if (progress) progress->state = world::SaveProgress::State::kSaved;
   EndRunForFile(world, 0);
 }
 
@@ -47,39 +49,47 @@ void Report(world::World& world, bool saved, std::string_view format, const util
 
 void RenderResultSaveSystem::OnUpdate(world::World& world) {
   TakeRequests(world);
-  SavePngs(world);
+  while (!saves_.empty()) {
+    Save& save = saves_.front();
+    if (save.readback && !save.readback->done) return;
+    if (!save.result.valid()) save.result = std::async(std::launch::async, save.write);
+    if (save.result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+    Report(world, save.result.get(), save.format, save.path, save.progress.get());
+    saves_.pop_front();
+  }
 }
 
 void RenderResultSaveSystem::OnDestroy(world::World& world) {
   // The window may close right after somebody pressed "save".
   TakeRequests(world);
-  if (!pending_.empty()) graphics::sokol::FinishReadbacks();
-  SavePngs(world);
+  if (!saves_.empty()) graphics::sokol::FinishReadbacks();
+  for (Save& save : std::exchange(saves_, {})) {
+    Report(world, save.result.valid() ? save.result.get() : save.write(), save.format, save.path, save.progress.get());
+  }
 }
 
 void RenderResultSaveSystem::TakeRequests(world::World& world) {
   if (const auto request = world::TakeRequest<world::SaveExrResultRequest>(world)) {
-    Report(world, SaveRenderResultAsExr(request->path, request->image), "EXR", request->path);
+    saves_.push_back({.format = "EXR", .path = request->path, .write = [request] {
+                        return SaveRenderResultAsExr(request->path, request->image);
+                      }});
   }
 
   if (const auto request = world::TakeRequest<world::SavePngResultRequest>(world)) {
     const world::ResultTexture& picture = request->result.output;
     if (picture.texture && picture.size.width >= 1 && picture.size.height >= 1) {
-      pending_.push_back({request->path, request->state, RequestRenderResultDownload(picture)});
+      const auto readback = RequestRenderResultDownload(picture);
+      saves_.push_back({.format = "PNG",
+                        .path = request->path,
+                        .progress = request->progress,
+                        .readback = readback,
+                        .write = [path = request->path, readback] { return SaveRenderResultAsPng(path, *readback); }});
     } else {
       const std::string message = fmt::format("No LDR render result available to save as PNG: {}", request->path);
       spdlog::error("{}", message);
-      ReportFailure(world, message, request->state.get());
+      ReportFailure(world, message, "There is no picture yet", request->progress.get());
     }
   }
-}
-
-void RenderResultSaveSystem::SavePngs(world::World& world) {
-  std::erase_if(pending_, [&](const PendingPng& png) {
-    if (!png.readback->done) return false;
-    Report(world, SaveRenderResultAsPng(png.path, *png.readback), "PNG", png.path, png.state.get());
-    return true;
-  });
 }
 
 }  // namespace postprocessing

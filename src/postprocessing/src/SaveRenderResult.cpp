@@ -2,14 +2,13 @@
 
 #include <spdlog/spdlog.h>
 
-#include "imaging/ImageOutput.h"
-
 namespace postprocessing {
 
-bool SaveRenderResultAsExr(const util::Path& path, const std::shared_ptr<const imaging::Image<unsigned short>>& image) {
+imaging::WriteResult SaveRenderResultAsExr(const util::Path& path,
+                                           const std::shared_ptr<const imaging::Image<unsigned short>>& image) {
   if (!image) {
     spdlog::error("No HDR render result available for EXR save");
-    return false;
+    return {"There is no picture yet"};
   }
   const auto [width, height] = image->GetSize();
   const auto* pixels = reinterpret_cast<const cgmath::Tuple4<unsigned short>*>(image->GetData());
@@ -22,10 +21,10 @@ std::shared_ptr<const graphics::sokol::ImageReadback> RequestRenderResultDownloa
       {.source = result.texture, .width = result.size.width, .height = result.size.height});
 }
 
-bool SaveRenderResultAsPng(const util::Path& path, const graphics::sokol::ImageReadback& download) {
+imaging::WriteResult SaveRenderResultAsPng(const util::Path& path, const graphics::sokol::ImageReadback& download) {
   if (!download.done || download.failed) {
     spdlog::error("Failed to download the render from the GPU for the PNG save");
-    return false;
+    return {"The GPU didn't hand it over"};
   }
   return imaging::ImageOutput().SaveRgba8AsPng(path, download.pixels, download.size.width, download.size.height);
 }

@@ -56,12 +56,15 @@ void CollectFiles(const Path& folder, const std::string& name_part, std::vector<
   if (error) spdlog::error("Failed to read directory: {}", folder);
 }
 
+// Right after the call that failed.
+std::error_code GetLastError() { return {errno, std::generic_category()}; }
+
 [[noreturn]] void ThrowOpenError(const Path& path) {
-  throw std::runtime_error(fmt::format("Failed to open file for writing: {}", path));
+  throw std::system_error(GetLastError(), fmt::format("Failed to open file for writing: {}", path));
 }
 
-[[noreturn]] void ThrowWriteError(const Path& path) {
-  throw std::runtime_error(fmt::format("Failed to write to file: {}", path));
+[[noreturn]] void ThrowWriteError(const Path& path, std::error_code cause) {
+  throw std::system_error(cause, fmt::format("Failed to write to file: {}", path));
 }
 
 }  // namespace
@@ -151,7 +154,7 @@ void ReplaceFile(const Path& target, const std::function<void(const Path& path)>
     std::error_code error;
     if (exists) std::filesystem::permissions(temporary, std::filesystem::status(file).permissions(), error);
     std::filesystem::rename(temporary, file, error);
-    if (error) ThrowWriteError(target);
+    if (error) ThrowWriteError(target, error);
   } catch (...) {
     std::ignore = DeleteFile(temporary);  // the first failure is the one to tell
     throw;
@@ -164,7 +167,7 @@ void WriteTextToFile(const Path& path, std::string_view text) {
     if (!stream) ThrowOpenError(path);
     stream.write(text.data(), static_cast<std::streamsize>(text.size()));
     stream.close();
-    if (!stream) ThrowWriteError(path);
+    if (!stream) ThrowWriteError(path, GetLastError());
   });
 }
 

@@ -140,24 +140,25 @@ void AnimationSystem::Advance(world::World& world) {
   progress.remaining_seconds = rendered > 0 ? progress.elapsed_seconds / rendered * (total - rendered) : 0.0;
 
   // A frame is written while the next one is being rendered.
-  const world::SaveState last_save = *running_->last_save;
-  if (last_save == world::SaveState::kFailed) {
-    world::DisplayErrorNotification(
-        world, fmt::format("The animation ended early: {} can't be written.", progress.output_file));
+  using State = world::SaveProgress::State;
+  const State last_save = running_->last_save ? running_->last_save->state : State::kSaved;
+  if (last_save == State::kFailed) {
+    world::DisplayErrorNotification(world, fmt::format("The animation ended early: {} can't be written ({}).",
+                                                       progress.output_file, running_->last_save->error));
     return Finish(world, false);
   }
-  if (last_save == world::SaveState::kSaved && rendered == total) return Finish(world, true);
+  if (last_save == State::kSaved && rendered == total) return Finish(world, true);
 
   const auto* picture = FindFinishedPicture(world);
   const bool shows_camera =
       picture && running_->camera_level && picture->stats.scene_update_level >= *running_->camera_level;
   // There is room for one request: a save that the user asked for goes first.
-  if (last_save == world::SaveState::kWaiting || !shows_camera || world.ctx().contains<world::SavePngResultRequest>()) {
+  if (last_save == State::kWaiting || !shows_camera || world.ctx().contains<world::SavePngResultRequest>()) {
     return;
   }
 
   progress.output_file = world::GetFramePath(running_->settings, progress.frame_number);
-  const auto save = std::make_shared<world::SaveState>(world::SaveState::kWaiting);
+  const auto save = std::make_shared<world::SaveProgress>();
   world.ctx().emplace<world::SavePngResultRequest>(progress.output_file, *picture, save);
   running_->last_save = save;
 

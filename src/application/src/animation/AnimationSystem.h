@@ -29,7 +29,7 @@ class AnimationSystem final : public ISystem {
     // Of the present frame.
     world::Camera camera;
     int samples_per_pixel = 0;
-    std::shared_ptr<const world::SaveState> last_save = std::make_shared<world::SaveState>(world::SaveState::kSaved);
+    std::shared_ptr<const world::SaveProgress> last_save;
     // Frames of this update level show the camera where it is now. Known once the path tracer has seen it.
     std::optional<std::uint32_t> camera_level;
   };

@@ -1,8 +1,12 @@
 #pragma once
 
+#include <functional>
+#include <future>
+#include <list>
 #include <memory>
-#include <vector>
+#include <string>
 
+#include "imaging/ImageOutput.h"
 #include "util/Path.h"
 #include "world/rendering/SaveRequests.h"
 #include "world/systems/ISystem.h"
@@ -22,17 +26,19 @@ class RenderResultSaveSystem final : public ISystem {
   void OnDestroy(world::World& world) override;
 
  private:
-  // Its pixels are on the way from the GPU.
-  struct PendingPng {
+  struct Save {
+    const char* format;
     util::Path path;
-    std::shared_ptr<world::SaveState> state;
-    std::shared_ptr<const graphics::sokol::ImageReadback> readback;
+    std::shared_ptr<world::SaveProgress> progress;
+    std::shared_ptr<const graphics::sokol::ImageReadback> readback;  // of a PNG: its pixels come from the GPU
+    std::function<imaging::WriteResult()> write;
+    std::future<imaging::WriteResult> result;  // once it is being written
   };
 
   void TakeRequests(world::World& world);
-  void SavePngs(world::World& world);
 
-  std::vector<PendingPng> pending_;  // in the order of the requests
+  // One is written after the other, as two may be for the same file.
+  std::list<Save> saves_;
 };
 
 }  // namespace postprocessing

@@ -18,11 +18,13 @@ bool HasRender(const world::World& world) {
 }
 
 ToolContinuation DownloadRender(const world::World& world,
-                                std::function<ToolResult(const graphics::sokol::ImageReadback&, json status)> finish) {
-  auto readback = postprocessing::RequestRenderResultDownload(world.ctx().get<world::ToneMappedResult>().output);
+                                std::function<ToolOutcome(const Download&, json status)> finish) {
+  Download download = postprocessing::RequestRenderResultDownload(world.ctx().get<world::ToneMappedResult>().output);
 
-  return [readback, finish, requested = std::optional<std::chrono::duration<double>>(), status = json()](
-             world::World& world, ToolProgress& progress) mutable -> std::optional<ToolResult> {
+  return [download, finish, requested = std::optional<std::chrono::duration<double>>(), status = json(),
+          rest = std::optional<RunningCall>()](world::World& world,
+                                               ToolProgress& progress) mutable -> std::optional<ToolResult> {
+    if (rest) return rest->Poll(world, progress);
     if (!requested) {
       requested = progress.elapsed;
       return std::nullopt;
@@ -30,9 +32,14 @@ ToolContinuation DownloadRender(const world::World& world,
     // The GPU reads the texture at the end of the request's frame, so the picture is that of the second poll.
     if (status.is_null()) status = GetRenderStatus(world);
 
-    if (readback->done) return finish(*readback, std::move(status));
-    if (progress.elapsed - *requested > kReadbackTimeout) return finish({.done = true, .failed = true}, status);
-    return std::nullopt;
+    const bool is_late = progress.elapsed - *requested > kReadbackTimeout;
+    if (!download->done && !is_late) return std::nullopt;
+    if (!download->done) {
+      download = std::make_shared<const graphics::sokol::ImageReadback>(
+          graphics::sokol::ImageReadback{.done = true, .failed = true});
+    }
+    rest.emplace([=](world::World&) { return finish(download, status); });
+    return rest->Poll(world, progress);
   };
 }
 

@@ -19,9 +19,9 @@ ToolOutcome CaptureRenderImage(const world::World& world, int max_size, EncodedI
     Fail("There is no render yet. Start the render with render_control first.");
   }
 
-  return DownloadRender(world, [=](const graphics::sokol::ImageReadback& readback, json status) {
-    if (readback.failed) Fail("Failed to read the render from the GPU.");
-    const Picture picture = DownscaleRgba8(readback.pixels, readback.size, max_size);
+  return DownloadRender(world, [=](const Download& download, json status) {
+    if (download->failed) Fail("Failed to read the render from the GPU.");
+    const Picture picture = DownscaleRgba8(download->pixels, download->size, max_size);
 
     ToolResult result;
     if (!AddPicture(result, picture, format)) Fail("Failed to encode the render.");

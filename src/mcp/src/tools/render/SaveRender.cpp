@@ -1,4 +1,7 @@
+#include <chrono>
 #include <filesystem>
+#include <future>
+#include <memory>
 
 #include "postprocessing/SaveRenderResult.h"
 #include "tools/Schema.h"
@@ -18,21 +21,29 @@ namespace {
   Fail("There is no render to save yet. Start the render with render_control first.");
 }
 
-ToolResult Report(bool saved, const util::Path& path, const json& status) {
-  if (!saved) Fail("Failed to save the render to {}.", path);
-  return ToolResult::Json({{"saved", path.ToString()}, {"status", status}});
+// The window goes on meanwhile: to compress a large picture takes seconds.
+ToolContinuation Save(std::function<imaging::WriteResult()> write, const util::Path& path, const json& status) {
+  const auto saving = std::make_shared<std::future<imaging::WriteResult>>(std::async(std::launch::async, write));
+  return [=](world::World&, ToolProgress&) -> std::optional<ToolResult> {
+    if (saving->wait_for(std::chrono::seconds(0)) != std::future_status::ready) return std::nullopt;
+    if (const imaging::WriteResult result = saving->get(); !result) {
+      Fail("Failed to save the render to {} ({}).", path, result.error);
+    }
+    return ToolResult::Json({{"saved", path.ToString()}, {"status", status}});
+  };
 }
 
 ToolOutcome SaveExr(const util::Path& path, const world::World& world) {
   const auto* frame = world.ctx().find<world::DenoiseOutput>();
   if (!frame || !frame->image) FailWithoutRender(world);
-  return Report(postprocessing::SaveRenderResultAsExr(path, frame->image), path, GetRenderStatus(world));
+  return Save([path, image = frame->image] { return postprocessing::SaveRenderResultAsExr(path, image); }, path,
+              GetRenderStatus(world));
 }
 
 ToolOutcome SavePng(const util::Path& path, const world::World& world) {
   if (!HasRender(world)) FailWithoutRender(world);
-  return DownloadRender(world, [path](const graphics::sokol::ImageReadback& readback, const json& status) {
-    return Report(postprocessing::SaveRenderResultAsPng(path, readback), path, status);
+  return DownloadRender(world, [path](const Download& download, const json& status) {
+    return Save([=] { return postprocessing::SaveRenderResultAsPng(path, *download); }, path, status);
   });
 }
 

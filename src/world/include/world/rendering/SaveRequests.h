@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "util/Path.h"
 #include "world/Forward.h"
@@ -14,12 +15,17 @@ struct SaveExrResultRequest {
   std::shared_ptr<const imaging::Image<unsigned short>> image;  // of the DenoiseOutput
 };
 
-enum class SaveState { kWaiting, kSaved, kFailed };
+struct SaveProgress {
+  enum class State { kWaiting, kSaved, kFailed };
+
+  State state = State::kWaiting;
+  std::string error;  // why it failed
+};
 
 struct SavePngResultRequest {
   util::Path path;
   ToneMappedResult result;
-  std::shared_ptr<SaveState> state;  // whoever gives one follows the save, and tells the user of its failure
+  std::shared_ptr<SaveProgress> progress;  // whoever gives one follows the save, and tells the user of its failure
 };
 
 // Asks for the present picture: for a path that ends in .exr the linear one, else the one that is shown. False, with a
