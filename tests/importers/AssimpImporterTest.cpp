@@ -222,10 +222,9 @@ TEST_F(AssimpImport, ReadsTheColorsOfColladaFilesAsTheirProgramsMeanThem) {
 
 TEST_F(AssimpImport, FindsPicturesOfAFileThatComesFromAnotherMachine) {
   const std::pair<const char*, const char*> cases[] = {
-      {"C:\\Users\\me\\wood.ppm", "wood.ppm"},
-      {"C:\\Users\\me\\oak.ppm", "textures/oak.ppm"},
-      {"07%20-%20Default.ppm", "07%20-%20Default.ppm"},
-      {"08%20-%20Default.ppm", "08 - Default.ppm"},
+      {"C:\\Users\\me\\wood.ppm", "wood.ppm"},          {"C:\\Users\\me\\oak.ppm", "textures/oak.ppm"},
+      {"07%20-%20Default.ppm", "07%20-%20Default.ppm"}, {"08%20-%20Default.ppm", "08 - Default.ppm"},
+      {"09 Default.ppm", "09%20Default.ppm"},  // Assimp decodes the names of Collada files
   };
   for (const auto& [name, place] : cases) {
     const std::string picture = folder_.Write(place, "P6 1 1 255 abc");

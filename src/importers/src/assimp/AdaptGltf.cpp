@@ -116,6 +116,12 @@ void GiveNodesTheirOwn(json& document) {
   }
 }
 
+// Some programs write numbers there.
+std::string GetName(const json& node) {
+  const auto name = node.find("name");
+  return name != node.end() && name->is_string() ? name->get<std::string>() : "";
+}
+
 // Assimp finds joints, lights and cameras by the names of their nodes.
 void MakeNamesUnique(json& document) {
   json& nodes = document["nodes"];
@@ -125,11 +131,11 @@ void MakeNamesUnique(json& document) {
   }
   std::map<std::string, int> uses;
   for (std::size_t i = 0; i < nodes.size(); ++i) {
-    ++uses[nodes[i].value("name", "")];
+    ++uses[GetName(nodes[i])];
     if (nodes[i].contains("camera") || nodes[i].contains(kLightOfNode)) looked_up.insert(i);
   }
   for (const std::size_t i : looked_up) {
-    const std::string name = nodes.at(i).value("name", "");
+    const std::string name = GetName(nodes.at(i));
     if (!name.empty() && uses[name] > 1) nodes[i]["name"] = fmt::format("{} {}", name, i);
   }
 }
