@@ -11,6 +11,7 @@
 #include "world/images/ImageCache.h"
 #include "world/images/ImageData.h"
 #include "world/images/ImageLoadRequest.h"
+#include "world/images/MissingImages.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
 #include "world/systems/TaskSystem.h"
@@ -169,6 +170,7 @@ TEST_F(ImageLoading, ReplacesAMissingFileEverywhere) {
   Finish();
   EXPECT_EQ(GetWidth(first.Get<util::UUID>()), 4);
   EXPECT_EQ(GetWidth(second.Get<util::UUID>()), 4);
+  EXPECT_TRUE(world.ctx().contains<world::WithdrawMissingImageFilesNotifications>());
 }
 
 }  // namespace

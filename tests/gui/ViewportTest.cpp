@@ -4,6 +4,7 @@
 #include "main_window/PanelRequests.h"
 #include "viewport/LightScreenPosition.h"
 #include "world/app/Notifications.h"
+#include "world/images/MissingImages.h"
 #include "world/rendering/PostProcessingResults.h"
 #include "world/scene/Light.h"
 #include "world/scene/LightSelection.h"
@@ -143,6 +144,8 @@ TEST_F(Viewport, PutsTheNextMessageIntoThePlaceOfADismissedOne) {
   EXPECT_EQ(user.Locate("Review").y, first_place);
   user.Click("Review");
   EXPECT_TRUE(user.Sees("All external image files in this scene are available."));
+  world.ctx().emplace<world::WithdrawMissingImageFilesNotifications>();
+  EXPECT_FALSE(user.Sees("second"));
 }
 
 }  // namespace

@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "TemporaryFolder.h"
 #include "TestFolder.h"
 #include "world/Dirty.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageData.h"
+#include "world/images/ImagePaths.h"
 #include "world/images/MissingImages.h"
 
 namespace world {
@@ -27,6 +29,30 @@ TEST(ImageData, PathsAreFilledFromEachOther) {
 
   const decltype(ImageData::source) none = EmbeddedImageRef{"", ImageSource::kNone};
   EXPECT_EQ(Normalized(EmbeddedImageRef{"", ImageSource::kSketchUp}), none);
+}
+
+TEST(ImagePaths, AreWhereTheSceneKnewThemOrBesideTheModel) {
+  const TemporaryFolder old_folder, folder;
+  const util::Path still_there = old_folder.Write("tex/oak.png", "");
+  const util::Path came_along = folder.Write("tex/oak.png", "");
+  const util::Path among_images = folder.Write("images/pine.png", "");
+  const struct {
+    DiskImageRef stored;
+    util::Path file;
+  } cases[] = {
+      {{still_there, "tex/oak.png"}, still_there},
+      {{old_folder / "gone/oak.png", "tex/oak.png"}, came_along},
+      {{"oak.png", "tex/oak.png"}, came_along},
+      {{"C:/tex/pine.png", "C:/tex/pine.png"}, among_images},
+      {{"C:/tex/gone.png", "C:/tex/gone.png"}, "C:/tex/gone.png"},
+      {{"gone.png", "gone.png"}, folder / "gone.png"},
+  };
+  for (const auto& [stored, file] : cases) {
+    World world;
+    const Entity image = CreateImageEntity(world, {.source = stored});
+    ResolveImagePaths(world, folder / "house.skp", ImageScope::kAnywhere);
+    EXPECT_EQ(std::get<DiskImageRef>(image.Get<ImageData>().source).disk_path, file);
+  }
 }
 
 class MissingImages : public testing::Test {

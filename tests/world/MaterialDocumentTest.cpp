@@ -84,7 +84,7 @@ TEST(MaterialDocument, OfAPackReadsNoImageFromElsewhere) {
     util::Path read_from;
   } cases[] = {
       {"images/wood.png", own}, {"wood.png", folder / "wood.png"}, {"/etc/wood.png", own},
-      {"../../wood.png", own},  {"images/../../wood.png", own},
+      {"../../wood.png", own},  {"images/../../wood.png", own},    {"C:/wood.png", own},
   };
   for (const auto& [path, read_from] : cases) {
     const json document = {

@@ -4,6 +4,7 @@
 #include "world/Find.h"
 #include "world/app/Animation.h"
 #include "world/app/AppRequests.h"
+#include "world/images/MissingImages.h"
 #include "world/rendering/PostProcessing.h"
 #include "world/rendering/RenderMethod.h"
 #include "world/rendering/RenderRequests.h"
@@ -35,7 +36,8 @@ void StartNewModel(world::World& world, const std::string& path) {
   AbandonAnimation(world);
   world.ctx().emplace<world::SketchUpSelection>().instances.clear();
   world.ctx().emplace<world::ShowSplashScreen>();
-  world.ctx().emplace<world::ResumeRenderingRequest>();  // a pause was for the old model
+  world.ctx().emplace<world::ResumeRenderingRequest>();                  // a pause was for the old model
+  world.ctx().emplace<world::WithdrawMissingImageFilesNotifications>();  // and so were its missing files
 
   auto& model = world.ctx().emplace<world::SketchUpModel>();
   model.path = path;

@@ -157,7 +157,7 @@ void MergeScatters(const world::World& source, world::World& destination) {
 }
 
 void LoadMergedImages(world::World& world) {
-  world::ResolveImagePaths(world, world.ctx().get<world::SketchUpModel>().path);
+  world::ResolveImagePaths(world, world.ctx().get<world::SketchUpModel>().path, world::ImageScope::kAnywhere);
   // The images of the host's own materials can stand in for absent files only as long as they are there.
   world::UseAvailableImagesForAbsentFiles(world);
   world::DeleteUnusedTexturesAndImages(world);

@@ -110,6 +110,8 @@ void StartLoad(world::World& world, world::Entity entity, const char* task_name,
           [&world, id, load, result, use, is_image = entity.Has<world::ImageData>()] {
             if (is_image && !world.HasEntityUUID(id)) spdlog::error("Image entity no longer exists");
             if (const auto target = FinishLoad(world, id, load)) use(world, *target, *result);
+            if (world::GetMissingImageFiles(world).empty())
+              world.ctx().emplace<world::WithdrawMissingImageFilesNotifications>();
           },
       .on_failure =
           [&world, id, load, file](const std::string& error) {

@@ -8,6 +8,7 @@
 #include "window/OpenLink.h"
 #include "world/Find.h"
 #include "world/World.h"
+#include "world/images/MissingImages.h"
 
 namespace gui {
 namespace {
@@ -118,6 +119,12 @@ Drawn DrawNotification(world::World& world, const world::Notification& notificat
 }  // namespace
 
 void ViewportNotifications::TakeRequests(world::World& world) {
+  if (world::TakeRequest<world::WithdrawMissingImageFilesNotifications>(world)) {
+    std::erase_if(entries_, [](const Entry& entry) {
+      const auto& action = entry.notification.action;
+      return action && action->code == world::NotificationActionCode::kReviewMissingFiles;
+    });
+  }
   auto requests = world::TakeRequest<world::DisplayNotificationRequests>(world);
   if (!requests) return;
   for (world::Notification& notification : requests->notifications) {

@@ -9,7 +9,7 @@
 
 namespace gui {
 
-// Messages over the picture, one below the other, until the user dismisses them.
+// Messages over the picture, one below the other, until the user dismisses them or they are withdrawn.
 class ViewportNotifications {
  public:
   // Takes up new messages and draws the oldest ones in the middle of the viewport's top.

@@ -17,6 +17,7 @@
 #include "util/Files.h"
 #include "util/MD5Hash.h"
 #include "world/images/ImageData.h"
+#include "world/images/ImagePaths.h"
 
 namespace importer {
 namespace {
@@ -134,7 +135,7 @@ std::optional<util::UUID> LoadImageEntity(AssimpImportContext& context, const st
   if (name.starts_with('*')) return std::nullopt;
   // Without pixels, so that the file can be reported and supplied later.
   const util::Path expected = util::ToPath(IsGltf(context.extension) ? DecodeUri(name) : name);
-  return CreateImage(context, context.scene_dir / expected, world::ImageSource::kDisk, {});
+  return CreateImage(context, world::GetExpectedPath(context.scene_dir, expected), world::ImageSource::kDisk, {});
 }
 
 }  // namespace

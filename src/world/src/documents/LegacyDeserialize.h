@@ -5,15 +5,13 @@
 
 #include "util/Path.h"
 #include "world/Forward.h"
+#include "world/images/ImagePaths.h"
 
 namespace imaging {
 class AggregateImageCache;
 }
 
 namespace world {
-
-// Which files a document may name as its images.
-enum class ImageScope { kAnywhere, kFolder };
 
 // Reads the documents of the first versions, which held trees of nodes instead of entities: a single material, whose
 // images lie in the folder `path`, or a scene, whose images lie beside the file `path`. With kFolder, `path` is the

@@ -61,7 +61,7 @@ bool MaterialSerializer::Deserialize(const std::string& json, const util::Path& 
   if (!ReadDocument(json, VersionKey::kRequired, world, read_entity)) return false;
 
   if (!folder.IsEmpty()) {
-    ResolveImagePaths(world, folder);
+    ResolveImagePaths(world, folder, ImageScope::kFolder);
     ConfineImagesToFolder(world, folder);
   }
   return true;

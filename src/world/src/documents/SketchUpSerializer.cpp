@@ -23,19 +23,32 @@ util::Path GetModelFolder(const World& world) {
   return model ? model->path.GetParent() : util::Path();
 }
 
-// With a path that still leads to the image when the folder moves, where there is one.
-ImageData MakeRelative(const ImageData& image, const util::Path& folder) {
+constexpr const char* kFullPath = "full_path";
+
+// With a path that still leads to the image when the folder moves, where there is one, and with the full one for a
+// model that is saved elsewhere.
+nlohmann::json WriteImage(const ImageData& image, const util::Path& folder) {
   ImageData relative;
   relative.source = image.source;
   relative.dimensions_mm = image.dimensions_mm;
   NormalizeImageDataPaths(relative);
 
   auto* disk = std::get_if<DiskImageRef>(&relative.source);
-  if (disk && disk->disk_path.HasRootDirectory()) {
-    const util::Path inside = GetPathInside(folder, disk->disk_path);
-    if (!inside.IsEmpty()) disk->disk_path = inside;
-  }
-  return relative;
+  if (!disk || !disk->disk_path.HasRootDirectory()) return relative;
+  const util::Path inside = GetPathInside(folder, disk->disk_path);
+  if (inside.IsEmpty()) return relative;
+  const util::Path full_path = std::exchange(disk->disk_path, inside);
+  nlohmann::json json = relative;
+  if (full_path != disk->path) json[kFullPath] = full_path;
+  return json;
+}
+
+void FollowFullPath(const nlohmann::json& entity_json, Entity entity) {
+  auto* image = entity.TryGet<ImageData>();
+  auto* disk = image ? std::get_if<DiskImageRef>(&image->source) : nullptr;
+  if (!disk) return;
+  const auto full_path = entity_json[KeyName<ImageData>::value].value(kFullPath, util::Path());
+  if (full_path.ExistsAsFile()) disk->disk_path = full_path;
 }
 
 // Writes what the user had set in the place of what an animation has changed for a while.
@@ -83,7 +96,7 @@ std::string SketchUpSerializer::Serialize(const World& world) {
     }
 
     nlohmann::json& json = entities.emplace_back(SerializeEntity(entity, SerializedComponents()));
-    if (const auto* image = entity.TryGet<ImageData>()) json[KeyName<ImageData>::value] = MakeRelative(*image, folder);
+    if (const auto* image = entity.TryGet<ImageData>()) json[KeyName<ImageData>::value] = WriteImage(*image, folder);
     if (const auto* animation = world.ctx().find<AnimationRenderMode>()) UndoAnimation(*animation, world, entity, json);
   }
   // A world is walked from the newest entity to the oldest.
@@ -101,10 +114,11 @@ bool SketchUpSerializer::Deserialize(const std::string& json, const util::Path& 
 
   const auto read_entity = [](const nlohmann::json& entity_json, Entity entity) {
     DeserializeEntity(entity_json, entity, SerializedComponents());
+    FollowFullPath(entity_json, entity);
   };
   if (!ReadDocument(json, VersionKey::kOptional, world, read_entity)) return false;
 
-  ResolveImagePaths(world, path);
+  ResolveImagePaths(world, path, ImageScope::kAnywhere);
   UpdateSettings(world);
   spdlog::info("Successfully deserialized the scene.");
   return true;

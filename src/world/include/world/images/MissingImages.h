@@ -24,4 +24,7 @@ std::size_t UseAvailableImagesForAbsentFiles(World& world);
 // Tells the user, unless none is missing.
 void DisplayMissingImageFilesNotification(World& world, std::size_t count);
 
+// Request in the context: take those messages away, since nothing is missing any more.
+struct WithdrawMissingImageFilesNotifications {};
+
 }  // namespace world
