@@ -218,6 +218,7 @@ TEST_F(Lights, GoOnWithTheSettingsOfTheOneThatWentFromTheirPlace) {
   std::vector<Record> others = {Lamp(22, 1, 3, world::LightType::kSpot), Lamp(23, 1, 3), Lamp(24, 1, 3)};
   others[2].transform.t.x = 1;
   for (Record& record : others) record.name = "Not a copy";
+  others[2].name = "Not one of these";
   Apply(AddDefinition(3, others), UpdateComponentInstanceMessage{Instance(31, 3, 0, 5)});
   EXPECT_THAT(GetTemperatures(*this), UnorderedElementsAre(2700, 3000, 3000, 2700, 5600)) << "made unique";
 
@@ -228,7 +229,47 @@ TEST_F(Lights, GoOnWithTheSettingsOfTheOneThatWentFromTheirPlace) {
   EXPECT_THAT(GetTemperatures(*this), UnorderedElementsAre(2700, 3000, 2700)) << "exploded";
 }
 
-TEST_F(Lights, BeginLikeOneThatTheyMayBeACopyOf) {
+TEST_F(Lights, InOnePlaceAreToldApartByTheirDirection) {
+  const auto lamps = [](int id, int parent) {
+    Record down = Lamp(id + 1, 1, parent, world::LightType::kSpot);
+    down.transform = cgmath::Scaling({1, -1, -1});
+    return std::vector{Lamp(id, 1, parent, world::LightType::kSpot), down};
+  };
+  Apply(AddDefinition(1), AddDefinition(2, lamps(20, 2)), AddComponentInstanceMessage{Instance(30, 2)});
+  All<world::Light>().at(0).Get<world::Light>().temperature = 2700.0f;
+
+  const std::vector<Record> exploded = lamps(40, 0);
+  Apply(RemoveEntityMessage{0, 30}, AddComponentInstanceMessage{exploded[1]}, AddComponentInstanceMessage{exploded[0]});
+  EXPECT_THAT(GetTemperatures(*this), ElementsAre(5600, 2700));
+}
+
+TEST_F(Lights, AreTheSameWhenTheyAreCutAndPastedInPlace) {
+  const auto at_place = [](int id, float x) {
+    Record record = Lamp(id, 1);
+    record.transform.t.x = x;
+    return record;
+  };
+  Apply(AddDefinition(1), AddComponentInstanceMessage{at_place(20, 5)}, AddComponentInstanceMessage{at_place(21, 6)});
+  const auto lights = All<world::Light>();
+  lights[0].Get<world::Light>().temperature = 2700.0f;
+  lights[0].Get<world::Light>().enabled = false;
+  const world::Light before = lights[0].Get<world::Light>();
+
+  Apply(RemoveEntityMessage{0, 20});
+  Apply();
+  Apply(AddComponentInstanceMessage{at_place(22, 5)});
+  EXPECT_EQ(Newest<world::Light>().temperature, before.temperature);
+  EXPECT_FALSE(Newest<world::Light>().enabled);
+
+  // Whoever stands there now is followed, not the one before.
+  Newest<world::Light>().temperature = 3000.0f;
+  lights[1].Get<world::Light>().temperature = 3000.0f;
+  Apply(AddComponentInstanceMessage{at_place(23, 5)});
+  EXPECT_EQ(Newest<world::Light>().temperature, 3000.0f);
+}
+
+TEST_F(Lights, BeginLikeTheOneThatTheyWereCopiedFrom) {
+  const auto& selected = world.ctx().emplace<world::SelectedLights>();
   Record original = Lamp(20, 1, 0, world::LightType::kSpot);
   original.name = "Shelf";
   Apply(AddDefinition(1), AddComponentInstanceMessage{original});
@@ -244,10 +285,18 @@ TEST_F(Lights, BeginLikeOneThatTheyMayBeACopyOf) {
     return Newest<world::Light>();
   };
   const world::Light copy = add(21, [](Record& record) { record.transform.t.x = 7; });
-  EXPECT_EQ(copy, All<world::Light>().at(0).Get<world::Light>());
+  EXPECT_EQ(copy.temperature, 2700.0f);
+  EXPECT_TRUE(copy.enabled) << "somebody wants its light";
   EXPECT_EQ(add(22, [](Record& record) { record.name = "Desk"; }).temperature, 5600.0f);
   EXPECT_EQ(add(23, [](Record& record) { record.transform = cgmath::Scaling({1, -1, -1}); }).temperature, 5600.0f);
   EXPECT_EQ(add(24, [](Record& record) { record.light->type = world::LightType::kPoint; }).temperature, 5600.0f);
+
+  All<world::Light>().at(1).Get<world::Light>().temperature = 3000.0f;
+  const auto move = [](Record& record) { record.transform.t.x = 8; };
+  EXPECT_EQ(add(25, move).temperature, 5600.0f) << "of two that differ";
+  Apply(SelectLightsMessage{{world::SketchUpComponentInstanceId(21)}});
+  EXPECT_THAT(selected.ids, SizeIs(1));
+  EXPECT_EQ(add(26, move).temperature, 3000.0f) << "of the selected one";
 }
 
 TEST_F(Lights, ThatTheUserSwitchedOffStayOffWhateverTheHostDoes) {

@@ -18,6 +18,7 @@
 #include "world/rendering/RenderRequests.h"
 #include "world/scatter/ScatterPreview.h"
 #include "world/scene/Environment.h"
+#include "world/sketchup/SketchUpLights.h"
 #include "world/sketchup/SketchUpPictures.h"
 
 namespace su {
@@ -540,10 +541,47 @@ TEST_F(Document, TellsLightsThatAreHiddenFromThoseThatAreOff) {
   EXPECT_THAT(open(shown, hidden.Save(), true), ElementsAre(true, false));
 }
 
+TEST_F(Document, KnowsALightThatHasAnotherIdSince) {
+  const auto at_place = [](Record record, float x, const char* name) {
+    record.transform.t.x = x;
+    record.name = name;
+    return record;
+  };
+  const auto area = world::LightType::kArea;
+  Apply(AddDefinition(1), AddDefinition(2, {at_place(Lamp(20, 1, 2, area), 1, "")}),
+        AddComponentInstanceMessage{Instance(30, 2, 0, 5)}, AddComponentInstanceMessage{at_place(Lamp(21, 1), 3, "A")});
+  auto& settings = All<world::Light>().at(0).Get<world::Light>();
+  settings.temperature = 2700.0f;
+  settings.enabled = false;
+
+  // Exploded; the host counts instances anew each time, so that a new one has an old one's id.
+  Record exploded = at_place(Lamp(40, 1, 0, area), 6, "");
+  Record other = at_place(Lamp(20, 1), 9, "B");
+  other.light->persistent_id = 2000;
+  MirroredModel reopened;
+  reopened.Apply(AddDefinition(1), AddComponentInstanceMessage{exploded}, AddComponentInstanceMessage{other},
+                 LoadUserDataMessage{Save()});
+  const auto lights = reopened.All<world::Light>();
+  EXPECT_EQ(lights[0].Get<world::Light>().temperature, 2700.0f);
+  EXPECT_FALSE(lights[0].Get<world::Light>().enabled);
+  EXPECT_EQ(lights[1].Get<world::Light>().temperature, 5600.0f);
+  EXPECT_TRUE(lights[1].Get<world::Light>().enabled);
+}
+
+TEST_F(Document, LeavesTheSizeOfAnAreaLightToTheHost) {
+  Apply(AddDefinition(1), AddComponentInstanceMessage{Lamp(20, 1, 0, world::LightType::kArea)});
+  Record scaled = Lamp(20, 1, 0, world::LightType::kArea);
+  scaled.transform = cgmath::Scaling({2, 1, 1});
+  MirroredModel reopened;
+  reopened.Apply(AddDefinition(1), AddComponentInstanceMessage{scaled}, LoadUserDataMessage{Save()});
+  EXPECT_EQ(std::get<world::AreaLight>(reopened.Newest<world::Light>().data).size, (cgmath::Size<float>{1.0f, 0.5f}));
+}
+
 TEST_F(Document, AnOlderOneNamesLightsByInstanceIdAndHasNoAutoExposure) {
   Open(*this, "");
   for (const world::Entity light : All<world::SketchUpPersistentInstanceId>()) {
     light.Remove<world::SketchUpPersistentInstanceId>();
+    light.Remove<world::HostLight>();
     light.Get<world::Light>().temperature = 2700.0f;
   }
   world.clear<world::AutoExposureData>();

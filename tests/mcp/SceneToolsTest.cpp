@@ -288,11 +288,15 @@ TEST_F(LightTools, SwitchOffHiddenCopiesForGood) {
   AddSketchUpLight("Lamp", 1);
   const world::Entity hidden = AddSketchUpLight("Lamp", 1);
   hidden.Get<world::Light>().enabled = false;
+  hidden.Emplace<world::HostLight>().visible = false;
   hidden.Emplace<world::HiddenByHost>();
   Ask("set_light", R"({"light": "Lamp", "intensity": 3})");
   EXPECT_TRUE(hidden.Has<world::HiddenByHost>());
   Ask("set_light", R"({"light": "Lamp", "enabled": false})");
   EXPECT_FALSE(hidden.Has<world::HiddenByHost>());
+  Ask("set_light", R"({"light": "Lamp", "enabled": true})");
+  EXPECT_FALSE(hidden.Get<world::Light>().enabled) << "it waits until it is shown";
+  EXPECT_TRUE(hidden.Has<world::HiddenByHost>());
 }
 
 TEST_F(LightTools, TakeOnlyTheSettingsOfTheKind) {

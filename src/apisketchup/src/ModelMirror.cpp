@@ -133,7 +133,10 @@ struct ModelMirror::Handlers {
     geometry.Rebuild();  // materials are still being made until the frame ends
     geometry.SelectLights(m.ids);
   }
-  void operator()(const ClearLightSelectionMessage&) { world::SetLightSelection(world, {}); }
+  void operator()(const ClearLightSelectionMessage&) {
+    geometry.Rebuild();  // what was copied is a copy of what is selected
+    world::SetLightSelection(world, {});
+  }
   void operator()(SelectionChangedMessage& m) {
     world.ctx().emplace<world::SketchUpSelection>().instances = std::move(m.instances);
   }
@@ -164,7 +167,7 @@ ModelMirror::ModelMirror(world::World& world, bool async_deserialize)
       environments_(world),
       scenes_(world),
       scatters_(world, geometry_.GetTables()),
-      document_(world, async_deserialize) {}
+      document_(world, geometry_.GetLights(), async_deserialize) {}
 
 void ModelMirror::Handle(Message& message) {
   document_.BeginHostEdits();

@@ -131,6 +131,10 @@ TEST_F(LightsPage, RepeatsAChangeOnTheOtherSelectedLights) {
   large.Emplace<HiddenByHost>();
   ExpectClick("On", large.Get<Light>().enabled, false);
   EXPECT_FALSE(large.Has<HiddenByHost>()) << "it would come back on";
+  for (const Entity light : {spot, large}) light.Emplace<HostLight>().visible = false;
+  user.Click("On");
+  EXPECT_FALSE(large.Get<Light>().enabled);
+  EXPECT_TRUE(user.Sees("Hidden in SketchUp."));
 }
 
 TEST_F(LightsPage, GivesSpotLightsTheirProfiles) {

@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "geometry/InstanceLights.h"
 #include "materials/CopyMaterial.h"
@@ -102,34 +103,45 @@ std::unordered_map<Id, world::ConstEntity> IndexLights(const world::World& sourc
   std::unordered_map<Id, world::ConstEntity> lights;
   for (const auto& [entity, id, light] : source.view<const Id, const world::Light>().each()) {
     const world::ConstEntity stored = source.GetEntity(entity);
-    if (id.IsValid() && (IsSwitchedOn(stored) || !lights.contains(id))) lights.insert_or_assign(id, stored);
+    if (id.IsValid() && (world::IsSwitchedOn(stored) || !lights.contains(id))) lights.insert_or_assign(id, stored);
   }
   return lights;
 }
 
-void MergeLights(const world::World& source, world::World& destination) {
+// A light that the host has under another id since, or will have again, is one that went from its place.
+void RememberLights(const world::World& source, const std::unordered_set<world::SketchUpPersistentInstanceId>& present,
+                    InstanceLights& lights) {
+  for (const auto& [entity, id, host] :
+       source.view<const world::SketchUpPersistentInstanceId, const world::HostLight>().each()) {
+    if (!present.contains(id)) lights.Remember(id, GetSettings(source.GetEntity(entity)));
+    lights.RememberPlace(id, host);
+  }
+}
+
+void MergeLights(const world::World& source, world::World& destination, InstanceLights& lights) {
   using PersistentId = world::SketchUpPersistentInstanceId;
   using InstanceId = world::SketchUpComponentInstanceId;
   const auto by_persistent_id = IndexLights<PersistentId>(source);
-  const auto by_instance_id = IndexLights<InstanceId>(source);  // older documents name lights this way
-  const auto take = [](world::Entity light, world::ConstEntity stored) {
-    TakeSettings(light, stored.Get<world::Light>(), IsSwitchedOn(stored));
-  };
-
+  // Older documents name lights by an id that means another one when the host starts anew.
+  const bool is_older = source.view<const world::HostLight>().empty();
+  const auto by_instance_id = is_older ? IndexLights<InstanceId>(source) : decltype(IndexLights<InstanceId>(source))();
+  std::unordered_set<PersistentId> present;
   std::size_t unmatched = 0;
   for (const auto& [entity, persistent_id, instance_id, data] :
        destination.view<PersistentId, InstanceId, world::Light>().each()) {
     const world::Entity light = destination.GetEntity(entity);
     if (const auto match = by_persistent_id.find(persistent_id); match != by_persistent_id.end()) {
-      take(light, match->second);
+      TakeSettings(light, GetSettings(match->second));
+      present.insert(persistent_id);
     } else if (const auto older = by_instance_id.find(instance_id); older != by_instance_id.end()) {
-      take(light, older->second);
+      TakeSettings(light, GetSettings(older->second));
     } else {
       light.GetOrEmplace<NewLight>();
       ++unmatched;
     }
   }
-  if (unmatched > 0) spdlog::warn("Could not reattach legacy light state for {} light(s).", unmatched);
+  if (is_older && unmatched > 0) spdlog::warn("Could not reattach legacy light state for {} light(s).", unmatched);
+  RememberLights(source, present, lights);
 }
 
 void MergeSun(const world::World& source, world::World& destination) {
@@ -167,13 +179,13 @@ void LoadMergedImages(world::World& world) {
 
 }  // namespace
 
-void MergeSceneData(const world::World& source, world::World& destination) {
+void MergeSceneData(const world::World& source, world::World& destination, InstanceLights& lights) {
   spdlog::debug("Copying entities from source data [{}] to destination data [{}]...", fmt::ptr(&source),
                 fmt::ptr(&destination));
   MergeRenderSettings(source, destination);
   MergeSky(source, destination);
   MergeMaterials(source, destination);
-  MergeLights(source, destination);
+  MergeLights(source, destination, lights);
   MergeSun(source, destination);
   MergeScatters(source, destination);
   LoadMergedImages(destination);

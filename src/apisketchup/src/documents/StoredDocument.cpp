@@ -70,7 +70,7 @@ void StoredDocument::Load(const std::string& json) {
     loading_ = std::async(std::launch::async, Read, json, model.path, world::GetImageCache(world_));
   } else if (const auto stored = Read(json, model.path, world::GetImageCache(world_))) {
     spdlog::debug("Deserialized SketchUp model from JSON.");
-    MergeSceneData(*stored, world_);
+    MergeSceneData(*stored, world_, lights_);
   } else {
     spdlog::error("Failed to deserialize SketchUp model from JSON.");
     Reject();
@@ -80,7 +80,7 @@ void StoredDocument::Load(const std::string& json) {
 void StoredDocument::HandleDeserialization() {
   if (!IsLoading() || loading_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
   if (const auto stored = loading_.get()) {
-    MergeSceneData(*stored, world_);
+    MergeSceneData(*stored, world_, lights_);
   } else {
     spdlog::error("Failed to deserialize SketchUp model.");
     Reject();

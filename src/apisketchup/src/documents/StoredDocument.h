@@ -9,10 +9,13 @@
 
 namespace su {
 
+class InstanceLights;
+
 // The scene document that is stored with the open model, from reading it to writing its successor.
 class StoredDocument {
  public:
-  StoredDocument(world::World& world, bool async_deserialize) : world_(world), async_deserialize_(async_deserialize) {}
+  StoredDocument(world::World& world, InstanceLights& lights, bool async_deserialize)
+      : world_(world), lights_(lights), async_deserialize_(async_deserialize) {}
 
   // Reads the text and merges it into the world, at once or in a later `HandleDeserialization`. There must be a model.
   void Load(const std::string& json);
@@ -33,6 +36,7 @@ class StoredDocument {
   void Reject();
 
   world::World& world_;
+  InstanceLights& lights_;
   const bool async_deserialize_;
   std::future<std::optional<world::World>> loading_;  // its destructor waits for the thread
   std::optional<RejectedDocument> rejected_;

@@ -5,28 +5,23 @@
 #include <cmath>
 #include <map>
 #include <tuple>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "world/World.h"
-#include "world/sketchup/SketchUpLights.h"
+#include "world/scene/LightSelection.h"
 
 namespace su {
 namespace {
 
-using PersistentId = world::SketchUpPersistentInstanceId;
+using PersistentId = InstanceLights::PersistentId;
 
 // The side of the square that an area light's definition draws.
 constexpr float kAreaLightMetres = 0.5f;
 
 // The host multiplies transforms out, so those of two lights in one place may differ a little.
 constexpr float kPlaceToleranceMetres = 0.001f;
-
-// Component: what the host says about the light. The user may have given it another kind.
-struct HostLight {
-  world::LightType type;
-  std::string name;
-  bool visible = true;
-};
 
 std::string GetName(const world::SketchUpInstanceOrGroup& instance) {
   return instance.name.empty() ? fmt::format("Light-{}", instance.light->persistent_id) : instance.name;
@@ -37,29 +32,63 @@ cgmath::Affine3d GetLightToWorld(world::LightType type, const cgmath::Affine3d& 
   return type == world::LightType::kDirectional ? to_world * cgmath::Scaling({1, 1, -1}) : to_world;
 }
 
-// It shines when the user has it on and the host shows it.
-void SwitchLight(world::Entity entity, world::Light& light, bool is_on) {
-  const bool visible = entity.Get<HostLight>().visible;
-  light.enabled = is_on && visible;
-  if (is_on && !visible) {
-    entity.GetOrEmplace<world::HiddenByHost>();
-  } else {
-    entity.Remove<world::HiddenByHost>();
-  }
-}
-
 // What a copied light has in common with its original: kind, name, direction and size.
 using Look = std::tuple<world::LightType, std::string, std::array<long, 9>>;
 
-Look GetLook(world::Entity light) {
-  const HostLight& host = light.Get<HostLight>();
-  const cgmath::Matrix3x3& axes = light.Get<world::LightToWorld>().transform.m;
+Look GetLook(const world::HostLight& light) {
   std::array<long, 9> rounded{};
   for (int i = 0; i < 9; ++i) {
-    rounded[static_cast<std::size_t>(i)] = std::lround(axes(i / 3, i % 3) / kPlaceToleranceMetres);
+    rounded[static_cast<std::size_t>(i)] = std::lround(light.to_world.m(i / 3, i % 3) / kPlaceToleranceMetres);
   }
-  return {host.type, host.name, rounded};
+  return {light.type, light.name, rounded};
 }
+
+// Whether a light that looks like both would begin with the same settings after either.
+bool AreSetAlike(world::ConstEntity a, world::ConstEntity b) {
+  const world::Light& light = a.Get<world::Light>();
+  world::Light other = b.Get<world::Light>();
+  other.name = light.name;
+  other.enabled = light.enabled;
+  return other == light;
+}
+
+// The light that each look was copied from: one that is selected, or any while all are set alike.
+class Originals {
+ public:
+  explicit Originals(const world::World& world) {
+    std::unordered_set<util::UUID> selected;
+    if (const auto* lights = world.ctx().find<world::SelectedLights>()) {
+      selected.insert(lights->ids.begin(), lights->ids.end());
+    }
+    for (const auto id : world.view<const world::HostLight>()) {
+      const world::ConstEntity light = world.GetEntity(id);
+      if (!light.Has<NewLight>()) Add({light, selected.contains(light.Get<util::UUID>())});
+    }
+  }
+
+  std::optional<world::ConstEntity> Find(const world::HostLight& copy) const {
+    const auto found = by_look_.find(GetLook(copy));
+    return found != by_look_.end() && found->second.is_clear ? std::optional(found->second.light) : std::nullopt;
+  }
+
+ private:
+  struct Original {
+    world::ConstEntity light;
+    bool is_selected = false;
+    bool is_clear = true;
+  };
+
+  void Add(const Original& candidate) {
+    Original& best = by_look_.try_emplace(GetLook(candidate.light.Get<world::HostLight>()), candidate).first->second;
+    if (candidate.is_selected && !best.is_selected) {
+      best = candidate;
+    } else if (candidate.is_selected == best.is_selected) {
+      best.is_clear &= AreSetAlike(candidate.light, best.light);
+    }
+  }
+
+  std::map<Look, Original> by_look_;
+};
 
 }  // namespace
 
@@ -67,18 +96,20 @@ bool IsLightInstance(const world::SketchUpInstanceOrGroup& instance) {
   return instance.light && !instance.id.IsGroup();
 }
 
-bool IsSwitchedOn(world::ConstEntity light) {
-  return light.Get<world::Light>().enabled || light.Has<world::HiddenByHost>();
+LightSettings GetSettings(world::ConstEntity entity) {
+  const auto& light = entity.Get<world::Light>();
+  const auto* host = entity.TryGet<world::HostLight>();
+  return {light, world::IsSwitchedOn(entity), host ? host->type : light.type};
 }
 
-void TakeSettings(world::Entity entity, world::Light settings, bool is_on) {
+void TakeSettings(world::Entity entity, const LightSettings& settings) {
   auto& light = entity.Get<world::Light>();
-  settings.name = light.name;
-  auto* area = std::get_if<world::AreaLight>(&settings.data);
-  const auto* placed_area = std::get_if<world::AreaLight>(&light.data);
+  const world::Light placed = std::exchange(light, settings.light);
+  light.name = placed.name;
+  auto* area = std::get_if<world::AreaLight>(&light.data);
+  const auto* placed_area = std::get_if<world::AreaLight>(&placed.data);
   if (area && placed_area) area->size = placed_area->size;
-  SwitchLight(entity, settings, is_on);
-  light = std::move(settings);
+  world::SwitchLight(entity, settings.is_on);
   entity.MarkDirty();
 }
 
@@ -86,15 +117,15 @@ world::Entity InstanceLights::Create(const world::SketchUpInstanceOrGroup& insta
                                      bool visible) {
   const PersistentId id(instance.light->persistent_id);
   const auto known = FindSettings(id);
-  Settings settings = known.value_or(Settings{{}, true, instance.light->type});
+  LightSettings settings = known.value_or(LightSettings{{}, true, instance.light->type});
   if (!known) settings.light.ChangeType(instance.light->type);
 
   const world::Entity light = world::CreateLightEntity(world_, GetName(instance), settings.light, to_world);
-  light.Emplace<HostLight>(settings.host_type, instance.name, visible);
+  light.Emplace<world::HostLight>(settings.host_type, instance.name, to_world, visible);
   light.Emplace<world::SketchUpComponentInstanceId>(instance.id.Value());
   light.Emplace<PersistentId>(id);
   if (!known) light.Emplace<NewLight>();
-  SwitchLight(light, light.Get<world::Light>(), settings.is_on);
+  world::SwitchLight(light, settings.is_on);
   Update(light, instance, to_world, visible);
   return light;
 }
@@ -102,75 +133,86 @@ world::Entity InstanceLights::Create(const world::SketchUpInstanceOrGroup& insta
 void InstanceLights::Update(world::Entity entity, const world::SketchUpInstanceOrGroup& instance,
                             const cgmath::Affine3d& to_world, bool visible) const {
   const world::LightType type = instance.light->type;
-  world::Light light = entity.Get<world::Light>();
-  // The instance was swapped for another kind of light.
-  if (std::exchange(entity.Get<HostLight>(), {type, instance.name, visible}).type != type) light.ChangeType(type);
-  SwitchLight(entity, light, IsSwitchedOn(entity));
+  auto& light = entity.Get<world::Light>();
+  const world::Light before = light;
+  const bool is_on = world::IsSwitchedOn(entity);
+  const auto host = std::exchange(entity.Get<world::HostLight>(), {type, instance.name, to_world, visible});
+  if (host.type != type) light.ChangeType(type);  // the instance was swapped for another kind of light
+  world::SwitchLight(entity, is_on);
   light.name = GetName(instance);
   if (auto* area = std::get_if<world::AreaLight>(&light.data); area && type == world::LightType::kArea) {
     area->size = {kAreaLightMetres * Length(Column(to_world.m, 0)), kAreaLightMetres * Length(Column(to_world.m, 1))};
   }
   const world::LightToWorld light_to_world{GetLightToWorld(type, to_world)};
-  if (light == entity.Get<world::Light>() && light_to_world == entity.Get<world::LightToWorld>()) return;
+  if (light == before && light_to_world == entity.Get<world::LightToWorld>()) return;
 
   entity.Get<world::EntityName>().name = light.name;
-  entity.Get<world::Light>() = std::move(light);
   entity.Get<world::LightToWorld>() = light_to_world;
   entity.MarkDirty();
 }
 
 void InstanceLights::Delete(world::Entity light) {
-  const Settings settings = GetSettings(light);
-  const cgmath::Affine3d& place = light.Get<world::LightToWorld>().transform;
-  gone_.emplace(place.t.x, Gone{place, settings});
-  deleted_.insert_or_assign(light.Get<PersistentId>(), settings);
+  const auto id = light.Get<PersistentId>();
+  Remember(id, GetSettings(light));
+  RememberPlace(id, light.Get<world::HostLight>());
   world::DeleteLightEntity(world_, light);
+}
+
+void InstanceLights::Remember(PersistentId id, const LightSettings& settings) {
+  deleted_.insert_or_assign(id, settings);
+}
+
+void InstanceLights::RememberPlace(PersistentId id, const world::HostLight& light) {
+  formers_.emplace(light.to_world.t.x, Former{id, light, edit_});
 }
 
 void InstanceLights::SettleNewLights() {
   living_.reset();  // others may edit lights until the next one is made
-  const auto view = world_.view<NewLight>();
-  if (view.empty()) return gone_.clear();
+  ++edit_;
   std::vector<world::Entity> new_lights;
-  for (const auto id : view) new_lights.push_back(world_.GetEntity(id));
+  for (const auto id : world_.view<NewLight>()) new_lights.push_back(world_.GetEntity(id));
+  if (new_lights.empty()) return;
 
-  // The copies of a light share its id, and not each of them stands where one went.
-  std::unordered_map<PersistentId, Settings> successors;
-  for (const world::Entity light : new_lights) {
-    if (const Gone* former = FindGone(light)) successors.insert_or_assign(light.Get<PersistentId>(), former->settings);
-  }
-  std::map<Look, world::Entity> originals;
-  for (const auto id : world_.view<HostLight>()) {
-    const world::Entity light = world_.GetEntity(id);
-    if (!light.Has<NewLight>()) originals.emplace(GetLook(light), light);
-  }
+  // The host numbers them in the order of those that they come from.
+  std::ranges::sort(new_lights, {}, [](world::Entity light) { return light.Get<PersistentId>().Value(); });
 
+  // The copies of a light share its id and its settings, and not each of them stands where one went.
+  std::unordered_map<PersistentId, LightSettings> successors;
   for (const world::Entity light : new_lights) {
-    if (const auto found = successors.find(light.Get<PersistentId>()); found != successors.end()) {
-      TakeSettings(light, found->second.light, found->second.is_on);
-    } else if (const auto original = originals.find(GetLook(light)); original != originals.end()) {
-      TakeSettings(light, original->second.Get<world::Light>(), IsSwitchedOn(original->second));
-    }
+    const auto former = TakeFormer(light.Get<world::HostLight>());
+    if (former) successors.insert_or_assign(light.Get<PersistentId>(), *former);
   }
-  gone_.clear();
+  std::erase_if(new_lights, [&](world::Entity light) {
+    const auto found = successors.find(light.Get<PersistentId>());
+    if (found == successors.end()) return false;
+    TakeSettings(light, found->second);
+    light.Remove<NewLight>();
+    return true;
+  });
+
+  if (new_lights.empty()) return;
+  const Originals originals(world_);
+  for (const world::Entity light : new_lights) {
+    const auto original = originals.Find(light.Get<world::HostLight>());
+    if (!original) continue;
+    LightSettings settings = GetSettings(*original);
+    settings.is_on = true;
+    TakeSettings(light, settings);
+  }
   world_.clear<NewLight>();
 }
 
 void InstanceLights::Clear() {
   living_.reset();
   deleted_.clear();
-  gone_.clear();
+  formers_.clear();
 }
 
-InstanceLights::Settings InstanceLights::GetSettings(world::Entity light) {
-  return {light.Get<world::Light>(), IsSwitchedOn(light), light.Get<HostLight>().type};
-}
-
-std::optional<InstanceLights::Settings> InstanceLights::FindSettings(PersistentId id) {
+std::optional<LightSettings> InstanceLights::FindSettings(PersistentId id) {
   if (!id.IsValid()) return std::nullopt;
   if (!living_) {
     living_.emplace();
-    for (const auto entity : world_.view<HostLight>())
+    for (const auto entity : world_.view<world::HostLight>())
       living_->emplace(world_.get<PersistentId>(entity), world_.GetEntity(entity));
   }
   if (const auto twin = living_->find(id); twin != living_->end() && twin->second.IsValid()) {
@@ -180,19 +222,32 @@ std::optional<InstanceLights::Settings> InstanceLights::FindSettings(PersistentI
   return former == deleted_.end() ? std::nullopt : std::optional(former->second);
 }
 
-// Of several lights that went from one place, the one that pointed the same way.
-const InstanceLights::Gone* InstanceLights::FindGone(world::Entity light) const {
-  const cgmath::Affine3d& place = light.Get<world::LightToWorld>().transform;
-  const auto turn = [&](const Gone& gone) { return Length(Column(gone.place.m, 2) - Column(place.m, 2)); };
-  const Gone* best = nullptr;
-  const auto end = gone_.upper_bound(place.t.x + kPlaceToleranceMetres);
-  for (auto gone = gone_.lower_bound(place.t.x - kPlaceToleranceMetres); gone != end; ++gone) {
-    const auto& [former_place, settings] = gone->second;
-    const bool fits =
-        settings.host_type == light.Get<HostLight>().type && Length(former_place.t - place.t) < kPlaceToleranceMetres;
-    if (fits && (!best || turn(gone->second) < turn(*best))) best = &gone->second;
+// The settings of the light that stood there, and looked the same unless it went in this very edit. Of several, the one
+// that looked most alike, and then the last. Each has one successor.
+std::optional<LightSettings> InstanceLights::TakeFormer(const world::HostLight& light) {
+  const cgmath::Affine3d& place = light.to_world;
+  const auto get_difference = [&](const Former& former) {
+    float turn = 0;
+    for (int axis = 0; axis < 3; ++axis) turn += Length(Column(former.light.to_world.m, axis) - Column(place.m, axis));
+    return std::pair(former.light.name != light.name, std::lround(turn / kPlaceToleranceMetres));
+  };
+  const auto get_rank = [&](const Former& former) {
+    return std::tuple(get_difference(former), -former.edit, former.id.Value());
+  };
+  auto best = formers_.end();
+  const auto end = formers_.upper_bound(place.t.x + kPlaceToleranceMetres);
+  for (auto it = formers_.lower_bound(place.t.x - kPlaceToleranceMetres); it != end; ++it) {
+    const Former& former = it->second;
+    if (former.light.type != light.type || Length(former.light.to_world.t - place.t) > kPlaceToleranceMetres) continue;
+    if (former.edit != edit_ - 1 && get_difference(former) != std::pair(false, 0L)) continue;
+    if (best == formers_.end() || get_rank(former) < get_rank(best->second)) best = it;
   }
-  return best;
+  if (best == formers_.end()) return std::nullopt;
+  const PersistentId id = best->second.id;
+  formers_.erase(best);
+  // A copy that is still there may have been swapped for another kind.
+  const auto settings = FindSettings(id);
+  return settings && settings->host_type == light.type ? settings : std::nullopt;
 }
 
 }  // namespace su

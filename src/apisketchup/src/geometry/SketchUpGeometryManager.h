@@ -47,6 +47,7 @@ class SketchUpGeometryManager {
   void Clear();
 
   const ModelTables& GetTables() const { return tables_; }
+  InstanceLights& GetLights() { return lights_; }
 
  private:
   struct FaceStore {

@@ -19,9 +19,10 @@ struct ComponentList {};
 // What a scene document holds of an entity, beside its UUID.
 using SerializedComponents =
     ComponentList<AutoExposureData, Camera, EntityName, EnvironmentData, FollowedSketchUpEnvironment, FormerSketchUpSun,
-                  HiddenByHost, ImageData, Light, Material, RenderMethodData, Scatter, SketchUpComponentInstanceId,
-                  SketchUpEnvironmentLinkedSun, SketchUpPersistentInstanceId, SketchUpPersistentMaterialId,
-                  SketchUpPictures, SketchUpSun, Texture, ToneMappingData, BloomGlareData>;
+                  HiddenByHost, HostLight, ImageData, Light, Material, RenderMethodData, Scatter,
+                  SketchUpComponentInstanceId, SketchUpEnvironmentLinkedSun, SketchUpPersistentInstanceId,
+                  SketchUpPersistentMaterialId, SketchUpPictures, SketchUpSun, Texture, ToneMappingData,
+                  BloomGlareData>;
 
 // What a material document holds of an entity, beside its UUID.
 using SerializedMaterialComponents = ComponentList<EntityName, ImageData, Material, Texture>;

@@ -51,13 +51,17 @@ void DrawNameAndType(LightPage& page, const LightTypeLook& type, bool mixed) {
 void DrawColor(LightPage& page, Light& light) {
   SceneEditorLayout& layout = page.layout;
   const SceneEditorLayout::Section section(layout);
-  if (layout.AddBool({"On", &light.enabled, "Enable or disable this light."})) {
-    page.edit.Share(light, &Light::enabled);
-    if (!light.enabled) {
-      for (const world::Entity target : page.targets) target.Remove<world::HiddenByHost>();
+  bool is_on = world::IsSwitchedOn(page.displayed);
+  if (layout.AddBool({"On", &is_on, "Enable or disable this light."})) {
+    for (const world::Entity target : page.targets) {
+      world::SwitchLight(target, is_on);
+      target.MarkDirty();
     }
   }
-  if (!light.enabled) return;
+  if (!is_on) return;
+  if (page.displayed.Has<world::HiddenByHost>()) {
+    DrawWrappedText("Hidden in SketchUp. It shines when it is shown there.", ImGui::GetColorU32(ImGuiCol_TextDisabled));
+  }
 
   const bool mode = layout.AddRadioGroup({"Mode", kModes, &light.mode});
   const bool temperature = light.mode == LightMode::kTemperature &&
@@ -124,7 +128,7 @@ void DrawLightEditor(world::World& world) {
   if (page.targets.size() > 1) DrawMultiEditNotice(page.targets.size(), mixed);
   DrawNameAndType(page, GetLook(light.type), mixed);
   DrawColor(page, light);
-  if (light.enabled && !mixed) {
+  if (world::IsSwitchedOn(*displayed) && !mixed) {
     const SceneEditorLayout::Section section(page.layout, GetLook(light.type).label);
     DrawLightTypeSettings(page);
   }

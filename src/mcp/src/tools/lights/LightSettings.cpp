@@ -84,6 +84,9 @@ std::vector<std::string> CollectLightNotes(const json& arguments, world::ConstEn
   if (arguments.contains("color") && light.mode == world::LightMode::kTemperature) {
     notes.push_back("color only applies with color_mode Color, this light uses its temperature.");
   }
+  if (entity.Has<world::HiddenByHost>()) {
+    notes.push_back("This light is hidden in SketchUp, it shines when it's shown there.");
+  }
   if (GetLightPlacement(entity) == LightPlacement::kSketchUpEnvironmentSun) {
     notes.push_back("This sun comes with the SketchUp environment, which resets it when the environment changes.");
   }
@@ -181,7 +184,7 @@ void LightSettings::ApplyToCopies(world::World& world, world::ConstEntity light)
   for (const util::UUID id : world::GetLinkedLightIds(world, light.Get<util::UUID>())) {
     const world::Entity copy = *world.GetByUUID(id);
     Apply(copy.Get<Light>());
-    if (arguments_.contains("enabled") && !copy.Get<Light>().enabled) copy.Remove<world::HiddenByHost>();
+    if (arguments_.contains("enabled")) world::SwitchLight(copy, copy.Get<Light>().enabled);
     copy.MarkDirty();
   }
 }

@@ -50,7 +50,7 @@ void MakePlain(world::Entity entity, world::LightType type) {
   const world::Light before = std::exchange(light, {});
   light.ChangeType(type);
   light.name = before.name;
-  light.enabled = !entity.Has<world::HiddenByHost>();
+  world::SwitchLight(entity, true);
   const auto* placed_area = std::get_if<world::AreaLight>(&before.data);
   if (auto* area = std::get_if<world::AreaLight>(&light.data); area && placed_area) area->size = placed_area->size;
   entity.MarkDirty();

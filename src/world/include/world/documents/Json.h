@@ -173,6 +173,11 @@ constexpr auto JsonFields(const Light&) {
   };
 }
 
+constexpr auto JsonFields(const HostLight&) {
+  return std::tuple{util::JsonField{"type", &HostLight::type}, util::JsonField{"name", &HostLight::name},
+                    util::JsonField{"to_world", &HostLight::to_world}};
+}
+
 constexpr auto JsonFields(const ConstantTexture&) { return std::tuple{util::JsonField{"rgb", &ConstantTexture::rgb}}; }
 
 constexpr auto JsonFields(const FloatConstantTexture&) {

@@ -21,6 +21,7 @@ struct EnvironmentData;
 struct FollowedSketchUpEnvironment;
 struct FormerSketchUpSun;
 struct HiddenByHost;
+struct HostLight;
 struct ImageData;
 struct Light;
 struct Material;
@@ -43,6 +44,7 @@ template <> struct KeyName<EnvironmentData> { static constexpr const char* value
 template <> struct KeyName<FollowedSketchUpEnvironment> { static constexpr const char* value = "sketchup_environment"; };
 template <> struct KeyName<FormerSketchUpSun> { static constexpr const char* value = "former_sketchup_shadow_light"; };
 template <> struct KeyName<HiddenByHost> { static constexpr const char* value = "hidden_by_sketchup"; };
+template <> struct KeyName<HostLight> { static constexpr const char* value = "sketchup_light"; };
 template <> struct KeyName<ImageData> { static constexpr const char* value = "image"; };
 template <> struct KeyName<Light> { static constexpr const char* value = "light"; };
 template <> struct KeyName<Material> { static constexpr const char* value = "material"; };
