@@ -13,14 +13,21 @@
 
 #include "FuzzTarget.h"
 
-// A damaged size may ask for any amount of memory. The address sanitizer would report what ends in an exception.
+// A damaged size may ask for any amount of memory. That ends in an exception, which the address sanitizer's own
+// operators would report instead.
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+  return size <= (std::size_t{1} << 32) ? std::malloc(size) : nullptr;
+}
 void* operator new(std::size_t size) {
-  constexpr std::size_t kMost = std::size_t{1} << 32;
-  if (void* const memory = size <= kMost ? std::malloc(size) : nullptr) return memory;
+  if (void* const memory = operator new(size, std::nothrow)) return memory;
   throw std::bad_alloc();
 }
+void* operator new[](std::size_t size) { return operator new(size); }
+void* operator new[](std::size_t size, const std::nothrow_t&) noexcept { return operator new(size, std::nothrow); }
 void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+void operator delete[](void* memory) noexcept { std::free(memory); }
+void operator delete[](void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace {
 

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cctype>
 #include <fstream>
+#include <iterator>
 #include <pugixml.hpp>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -32,6 +34,7 @@ class ColladaChecker final : public pugi::xml_tree_walker {
     if (name == "p") CheckCorners(node);
     if (name.ends_with("_array")) array_sizes_[node.attribute("id").value()] = node.attribute("count").as_double();
     if (name == "accessor") CheckAccessor(node);
+    if (name == "vertex_weights") CheckWeights(node);
     return true;
   }
 
@@ -54,6 +57,13 @@ class ColladaChecker final : public pugi::xml_tree_walker {
     const double count = accessor.attribute("count").as_double(), stride = accessor.attribute("stride").as_double(1);
     const double end = accessor.attribute("offset").as_double() + count * stride;
     if (count < 0 || end > array->second) Refuse(fmt::format("the list '{}' is too short", array->first));
+  }
+
+  // Assimp looks up the bones of each vertex, however many the list is said to have.
+  static void CheckWeights(const pugi::xml_node& weights) {
+    std::istringstream bone_counts(weights.child("vcount").text().get());
+    const auto vertices = std::distance(std::istream_iterator<std::string>(bone_counts), {});
+    if (weights.attribute("count").as_double() < static_cast<double>(vertices)) Refuse("a skeleton lacks vertices");
   }
 
   std::unordered_map<std::string, double> array_sizes_;
