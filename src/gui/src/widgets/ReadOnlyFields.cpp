@@ -68,7 +68,9 @@ void DrawReadOnlyTextBox(std::string_view text) {
 
   const ScopedDisabled disabled;
   ImGui::RenderFrame(box.Min, box.Max, ImGui::GetColorU32(ImGuiCol_FrameBg), true, style.FrameRounding);
-  const ImVec2 end = box.Max - style.FramePadding;
+  // Down to the edge of the box, or the text would be clipped, and with it the part of a letter that lies before its
+  // place.
+  const ImVec2 end(box.Max.x - style.FramePadding.x, box.Max.y);
   ImGui::RenderTextEllipsis(window->DrawList, box.Min + style.FramePadding, end, end.x, end.x, text.data(),
                             text.data() + text.size(), nullptr);
 }
