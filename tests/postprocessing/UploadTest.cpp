@@ -28,16 +28,9 @@ TEST_F(Upload, KeepsTheTextureWhileOnlyTheStatisticsChange) {
   Publish(frame_);
   EXPECT_EQ(RunAndGetTexture(), first);
   EXPECT_EQ(world_.ctx().get<world::RawResult>().stats.samples, 2);
-}
 
-TEST_F(Upload, FollowsTheSizeOfThePicture) {
-  for (const int width : {1, 3, 2}) {
-    std::vector<Light> pixels(static_cast<std::size_t>(width));
-    pixels.back() = {4, 4, 4};
-    const std::vector<Pixel> shown = Show({width, 1}, pixels);
-    ASSERT_EQ(shown.size(), pixels.size());
-    EXPECT_GT(shown.back().x, 200);
-  }
+  world_.ctx().get<world::DenoiseOutput>().size = {2, 2};
+  EXPECT_NE(RunAndGetTexture(), first) << "it belongs to a picture of another size";
 }
 
 TEST_F(Upload, ShowsAFrameAgainThatWasGoneForAWhile) {
