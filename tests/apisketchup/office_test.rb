@@ -108,6 +108,7 @@ class OfficeTest < Host::Test
     Host.save
     assert_equal stored, house.document
     @evening.visible = true
+    @lamps.each(&:explode) # while the window is closed
 
     FileUtils.rm_rf(File.join(@machines.first, "Library"))
     ENV["HOME"] = @machines.last
