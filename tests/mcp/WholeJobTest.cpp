@@ -196,7 +196,7 @@ TEST_F(WholeJob, NoClientHoldsUpTheOthersOrTheEndOfTheProgram) {
     std::string text = "\n\nContent-Length: 0\r\n";
     for (int i = 0; i < headers; ++i) text += "X: y\r\n";
     client.Send(text + "\r\n");
-    EXPECT_EQ(client.Receive().find("Invalid host") != std::string::npos, headers == 1) << headers;
+    EXPECT_EQ(client.Receive().starts_with("HTTP/1.1 403"), headers == 1) << "whose host is invalid, if it is read";
   }
 
   const SlowClient talkative(port);
