@@ -230,15 +230,15 @@ TEST_F(Lights, GoOnWithTheSettingsOfTheOneThatWentFromTheirPlace) {
 }
 
 TEST_F(Lights, InOnePlaceAreToldApartByTheirDirection) {
-  const auto lamps = [](int id, int parent) {
-    Record down = Lamp(id + 1, 1, parent, world::LightType::kSpot);
+  const auto lamps = [](int up_id, int down_id, int parent) {
+    Record down = Lamp(down_id, 1, parent, world::LightType::kSpot);
     down.transform = cgmath::Scaling({1, -1, -1});
-    return std::vector{Lamp(id, 1, parent, world::LightType::kSpot), down};
+    return std::vector{Lamp(up_id, 1, parent, world::LightType::kSpot), down};
   };
-  Apply(AddDefinition(1), AddDefinition(2, lamps(20, 2)), AddComponentInstanceMessage{Instance(30, 2)});
+  Apply(AddDefinition(1), AddDefinition(2, lamps(20, 21, 2)), AddComponentInstanceMessage{Instance(30, 2)});
   All<world::Light>().at(0).Get<world::Light>().temperature = 2700.0f;
 
-  const std::vector<Record> exploded = lamps(40, 0);
+  const std::vector<Record> exploded = lamps(41, 40, 0);
   Apply(RemoveEntityMessage{0, 30}, AddComponentInstanceMessage{exploded[1]}, AddComponentInstanceMessage{exploded[0]});
   EXPECT_THAT(GetTemperatures(*this), ElementsAre(5600, 2700));
 }
