@@ -178,8 +178,9 @@ TEST_F(SettingsPages, BringEachKindOfEnvironmentBackAsItWasLeft) {
   // The next model in the host begins with the same entity.
   world.ctx().get<SketchUpModel>().object_id = util::UUID();
   change_to(sunset);
+  nfd::AnswerNextDialog(nfd::DialogKind::kOpen, {"/sky.hdr"});
   user.Click("HDRI");
-  EXPECT_EQ(data, sunset) << "there is none yet";
+  user.WaitFor([&] { return environment.Has<ImageLoadRequest>(); });
 }
 
 TEST_F(SettingsPages, LeaveTheSunToTheHostWhileTheSkyFollowsIt) {
