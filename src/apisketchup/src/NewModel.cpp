@@ -2,13 +2,11 @@
 
 #include "sky/SketchUpEnvironmentManager.h"
 #include "world/Find.h"
+#include "world/SceneSettings.h"
 #include "world/app/Animation.h"
 #include "world/app/AppRequests.h"
 #include "world/images/MissingImages.h"
-#include "world/rendering/PostProcessing.h"
-#include "world/rendering/RenderMethod.h"
 #include "world/rendering/RenderRequests.h"
-#include "world/scene/Camera.h"
 #include "world/scene/Object.h"
 #include "world/sketchup/SketchUpModel.h"
 #include "world/sketchup/SketchUpSelection.h"
@@ -16,10 +14,17 @@
 namespace su {
 namespace {
 
-template <class Settings>
-void Renew(world::World& world, world::Entity (*create)(world::World&, const Settings&)) {
-  for (const auto id : world.view<Settings>()) world.DeleteEntity(world.GetEntity(id));
-  create(world, {});
+// The sky stays until the host or a document brings another.
+void RenewSettings(world::World& world) {
+  const world::Entity sky = GetRenderEnvironment(world);
+  sky.MarkDirty();
+  world::ForEachKindOfSettings([&]<class Settings>(std::type_identity<Settings>) {
+    for (const auto id : world.view<Settings>()) {
+      if (id != sky.GetId()) world.DeleteEntity(world.GetEntity(id));
+    }
+    world::FindOrCreateSettings<Settings>(world);
+  });
+  world::FindNewestEntity<world::AutoExposureData>(world)->Get<world::AutoExposureData>().enabled = true;
 }
 
 // It goes through the scenes of the old model, and must not put that model's settings back when it ends.
@@ -46,15 +51,7 @@ void StartNewModel(world::World& world, const std::string& path) {
   const world::Object object{model.mesh_id, cgmath::kIdentityTransform, cgmath::kIdentityTransform, true, std::nullopt};
   model.object_id = world::CreateObjectEntity(world, object).Get<util::UUID>();
 
-  Renew(world, world::CreateCameraEntity);
-  GetRenderEnvironment(world).MarkDirty();
-  Renew(world, world::CreateRenderMethodEntity);
-  Renew(world, world::CreateToneMappingEntity);
-  Renew(world, world::CreateBloomGlareEntity);
-
-  const world::Entity auto_exposure = world::FindOrCreateSettings<world::AutoExposureData>(world);
-  auto_exposure.Get<world::AutoExposureData>() = {.enabled = true};
-  auto_exposure.MarkDirty();
+  RenewSettings(world);
 }
 
 }  // namespace su

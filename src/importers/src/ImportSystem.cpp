@@ -8,6 +8,7 @@
 #include "importers/ImporterFactory.h"
 #include "world/CopyEntity.h"
 #include "world/Find.h"
+#include "world/SceneSettings.h"
 #include "world/app/AppRequests.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
@@ -15,13 +16,9 @@
 #include "world/images/MissingImages.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
-#include "world/rendering/PostProcessing.h"
-#include "world/rendering/RenderMethod.h"
 #include "world/rendering/RenderRequests.h"
 #include "world/scatter/Scatter.h"
 #include "world/scatter/ScatterSources.h"
-#include "world/scene/Camera.h"
-#include "world/scene/Environment.h"
 #include "world/scene/Light.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
@@ -32,8 +29,14 @@ namespace importer {
 namespace {
 
 // What an import brings into the scene. Entities with none of these, such as bookkeeping of a host, stay behind.
+using ImportedComponents =
+    decltype(world::SceneSettings() +
+             world::ComponentList<world::ImageData, world::Light, world::LightToWorld, world::Material, world::Mesh,
+                                  world::Object, world::Scatter, world::ScatterSources, world::SortKey, world::Texture,
+                                  world::VerticalFov>());
+
 template <class... Components>
-void CopyEntitiesWithAnyOf(const world::World& source, world::World& destination) {
+void CopyEntitiesWithAnyOf(world::ComponentList<Components...>, const world::World& source, world::World& destination) {
   for (const entt::entity id : source.view<entt::entity>()) {
     if (source.any_of<Components...>(id)) world::CopyEntity<Components...>(destination, source.GetEntity(id));
   }
@@ -41,10 +44,7 @@ void CopyEntitiesWithAnyOf(const world::World& source, world::World& destination
 
 void AddToScene(const world::World& imported, world::World& world) {
   const bool was_empty = world.view<world::Object>().empty();
-  CopyEntitiesWithAnyOf<world::Camera, world::EnvironmentData, world::Light, world::LightToWorld, world::Material,
-                        world::Mesh, world::Object, world::RenderMethodData, world::Scatter, world::ScatterSources,
-                        world::SortKey, world::Texture, world::ToneMappingData, world::AutoExposureData,
-                        world::BloomGlareData, world::ImageData, world::VerticalFov>(imported, world);
+  CopyEntitiesWithAnyOf(ImportedComponents(), imported, world);
   for (const entt::entity id : world.view<entt::entity>()) world.GetEntity(id).MarkDirty();
   if (const auto* told = imported.ctx().find<world::DisplayNotificationRequests>()) {
     for (const world::Notification& notification : told->notifications) world::DisplayNotification(world, notification);

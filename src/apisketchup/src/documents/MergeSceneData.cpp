@@ -10,17 +10,14 @@
 #include "sky/SketchUpEnvironmentManager.h"
 #include "sky/SketchUpShadowsManager.h"
 #include "world/Find.h"
+#include "world/SceneSettings.h"
 #include "world/images/ImageCache.h"
 #include "world/images/ImageData.h"
 #include "world/images/ImagePaths.h"
 #include "world/images/LoadImages.h"
 #include "world/images/MissingImages.h"
 #include "world/materials/UnusedTextures.h"
-#include "world/rendering/PostProcessing.h"
-#include "world/rendering/RenderMethod.h"
 #include "world/scatter/Scatter.h"
-#include "world/scene/Camera.h"
-#include "world/scene/Environment.h"
 #include "world/scene/Light.h"
 #include "world/sketchup/SketchUpLights.h"
 #include "world/sketchup/SketchUpMaterial.h"
@@ -46,27 +43,22 @@ void MergeSettings(const Settings* stored, world::World& destination) {
   if (stored && entity) Replace(*entity, *stored);
 }
 
-void MergeCamera(const world::Camera* stored, world::World& destination) {
-  if (!stored) return;
-  world::Camera camera = *stored;
-  // Old documents may hold no view.
-  if (camera.look_at == cgmath::LookAt())
-    world::ApplySketchUpView(camera, destination.ctx().get<world::SketchUpView>());
-  MergeSettings(&camera, destination);
-}
-
 void MergeRenderSettings(const world::World& source, world::World& destination) {
-  MergeCamera(world::FindNewest<world::Camera>(source), destination);
-  MergeSettings(world::FindNewest<world::RenderMethodData>(source), destination);
-  MergeSettings(world::FindNewest<world::ToneMappingData>(source), destination);
-  MergeSettings(world::FindNewest<world::BloomGlareData>(source), destination);
+  world::ForEachKindOfSettings([&]<class Settings>(std::type_identity<Settings>) {
+    MergeSettings(world::FindNewest<Settings>(source), destination);
+  });
+
+  // Old documents may hold no view.
+  const auto camera = world::FindNewestEntity<world::Camera>(destination);
+  if (camera && camera->Get<world::Camera>().look_at == cgmath::LookAt())
+    world::ApplySketchUpView(camera->Get<world::Camera>(), destination.ctx().get<world::SketchUpView>());
 
   // A document from before there was auto exposure was exposed by hand.
   const world::AutoExposureData off;
-  const auto* auto_exposure = world::FindNewest<world::AutoExposureData>(source);
-  MergeSettings(auto_exposure ? auto_exposure : &off, destination);
+  if (!world::FindNewest<world::AutoExposureData>(source)) MergeSettings(&off, destination);
 }
 
+// What belongs to it, as long as the former one is still there.
 void MergeSky(const world::World& source, world::World& destination) {
   const auto skies = source.view<const world::EnvironmentData>();
   const auto sky = world::FindNewestEntity<world::EnvironmentData>(destination);
@@ -74,7 +66,6 @@ void MergeSky(const world::World& source, world::World& destination) {
   const world::ConstEntity stored = source.GetEntity(skies.front());
   // Two models that began as one file may know different images by one id.
   world::DeleteEnvironmentImage(destination, *sky);
-  Replace(*sky, stored.Get<world::EnvironmentData>());
   CopyDependency<world::ImageData>(source, GetEnvironmentDependencies(source, stored), destination);
 
   sky->Remove<world::FollowedSketchUpEnvironment>();
@@ -182,8 +173,8 @@ void LoadMergedImages(world::World& world) {
 void MergeSceneData(const world::World& source, world::World& destination, InstanceLights& lights) {
   spdlog::debug("Copying entities from source data [{}] to destination data [{}]...", fmt::ptr(&source),
                 fmt::ptr(&destination));
-  MergeRenderSettings(source, destination);
   MergeSky(source, destination);
+  MergeRenderSettings(source, destination);
   MergeMaterials(source, destination);
   MergeLights(source, destination, lights);
   MergeSun(source, destination);

@@ -6,24 +6,22 @@
 #include <variant>
 
 #include "world/Dirty.h"
+#include "world/SceneSettings.h"
 #include "world/World.h"
 #include "world/app/Animation.h"
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/materials/Texture.h"
-#include "world/rendering/PostProcessing.h"
-#include "world/rendering/RenderMethod.h"
 #include "world/scatter/Scatter.h"
-#include "world/scene/Camera.h"
-#include "world/scene/Environment.h"
 #include "world/scene/Light.h"
 
 namespace su {
 namespace {
 
-using Setting = std::variant<world::Camera, world::RenderMethodData, world::ToneMappingData, world::BloomGlareData,
-                             world::AutoExposureData, world::EnvironmentData, world::Material, world::Texture,
-                             world::ImageData, world::Light, world::Scatter>;
+template <class... Once>
+std::variant<Once..., world::Material, world::Texture, world::ImageData, world::Light, world::Scatter> MakeSetting(
+    world::ComponentList<Once...>);
+using Setting = decltype(MakeSetting(world::SceneSettings()));
 using SettingsByEntity = std::unordered_map<util::UUID, Setting>;
 
 // Without the view, and without what an animation has changed for a while.

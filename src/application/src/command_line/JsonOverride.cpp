@@ -9,6 +9,7 @@
 #include "command_line/OverrideEntities.h"
 #include "resources/IesProfileCatalog.h"
 #include "world/Find.h"
+#include "world/SceneSettings.h"
 #include "world/documents/Json.h"
 #include "world/documents/KeyName.h"
 
@@ -207,13 +208,8 @@ bool IsTextureType(const json& type) {
 void ApplyJsonOverrideDocument(world::World& world, const nlohmann::json& document) {
   if (!document.is_object()) return;
 
-  ApplySection<world::Camera>(world, document);
-  ApplySection<world::RenderMethodData>(world, document);
-  ApplySection<world::EnvironmentData>(world, document);
-  ApplySection<world::ToneMappingData>(world, document);
-  ApplySection<world::BloomGlareData>(world, document);
-  ApplySection<world::AutoExposureData>(world, document);
-
+  world::ForEachKindOfSettings(
+      [&]<class Settings>(std::type_identity<Settings>) { ApplySection<Settings>(world, document); });
   ApplyEntries<world::Material>(world, document, "materials", "material", ApplyToMaterial);
   ApplyEntries<world::Light>(world, document, "lights", "light", ApplyToLight);
 }

@@ -4,6 +4,7 @@
 #include <nlohmann/json.hpp>
 
 #include "world/Find.h"
+#include "world/SceneSettings.h"
 #include "world/documents/Json.h"
 #include "world/documents/KeyName.h"
 #include "world/sketchup/SketchUpLayers.h"
@@ -13,11 +14,6 @@ namespace application {
 namespace {
 
 using nlohmann::json;
-
-template <class Component>
-void AddSetting(const world::World& world, json& document) {
-  if (const auto* setting = world::FindNewest<Component>(world)) document[world::KeyName<Component>::value] = *setting;
-}
 
 // One item for each entity with the component; no list when there is none.
 template <class Component, class Describe>
@@ -64,12 +60,10 @@ json SummarizeHost(const world::World& world) {
 
 nlohmann::json SummarizeScene(const world::World& world) {
   json document = json::object();
-  AddSetting<world::Camera>(world, document);
-  AddSetting<world::RenderMethodData>(world, document);
-  AddSetting<world::EnvironmentData>(world, document);
-  AddSetting<world::ToneMappingData>(world, document);
-  AddSetting<world::BloomGlareData>(world, document);
-  AddSetting<world::AutoExposureData>(world, document);
+  world::ForEachKindOfSettings([&]<class Settings>(std::type_identity<Settings>) {
+    if (const auto* settings = world::FindNewest<Settings>(world))
+      document[world::KeyName<Settings>::value] = *settings;
+  });
   if (json host = SummarizeHost(world); !host.is_null()) document["sketchup"] = std::move(host);
   return document;
 }

@@ -8,21 +8,19 @@
 #include <type_traits>
 
 #include "world/Entity.h"
+#include "world/SceneSettings.h"
 #include "world/documents/Json.h"
 #include "world/documents/KeyName.h"
 
 namespace world {
 
-template <class... Components>
-struct ComponentList {};
-
 // What a scene document holds of an entity, beside its UUID.
 using SerializedComponents =
-    ComponentList<AutoExposureData, Camera, EntityName, EnvironmentData, FollowedSketchUpEnvironment, FormerSketchUpSun,
-                  HiddenByHost, HostLight, ImageData, Light, Material, RenderMethodData, Scatter,
-                  SketchUpComponentInstanceId, SketchUpEnvironmentLinkedSun, SketchUpPersistentInstanceId,
-                  SketchUpPersistentMaterialId, SketchUpPictures, SketchUpSun, Texture, ToneMappingData,
-                  BloomGlareData>;
+    decltype(SceneSettings() +
+             ComponentList<EntityName, FollowedSketchUpEnvironment, FormerSketchUpSun, HiddenByHost, HostLight,
+                           ImageData, Light, Material, Scatter, SketchUpComponentInstanceId,
+                           SketchUpEnvironmentLinkedSun, SketchUpPersistentInstanceId, SketchUpPersistentMaterialId,
+                           SketchUpPictures, SketchUpSun, Texture>());
 
 // What a material document holds of an entity, beside its UUID.
 using SerializedMaterialComponents = ComponentList<EntityName, ImageData, Material, Texture>;
