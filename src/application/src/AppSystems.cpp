@@ -1,5 +1,6 @@
 #include "AppSystems.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "AppSettingsSystem.h"
@@ -17,6 +18,7 @@
 #include "gui/ThumbCreationSystem.h"
 #include "imaging/ImageCache.h"
 #include "importers/ImportSystem.h"
+#include "logging/Check.h"
 #include "materialpreview/IesLightPreviewSystem.h"
 #include "materialpreview/MaterialPreviewSystem.h"
 #include "materialpreview/MaterialSaveSystem.h"
@@ -46,6 +48,8 @@ AppSystems::AppSystems(world::World& world, const config::HostAppDescriptor& hos
   Register(host, installation_dir, options);
   try {
     runner_.OnInit(world);
+    CHECK(std::ranges::is_sorted(runner_.TopologicalSort()),
+          "The lines of AppSystems::Register must let the systems run in the order of their ids.");
   } catch (...) {
     runner_.OnDestroy(world);
     throw;

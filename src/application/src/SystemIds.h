@@ -2,7 +2,8 @@
 
 #include "world/systems/SystemsRunner.h"
 
-// The systems of a run, in the order in which they run.
+// The systems of a run, in the order in which they run. Their lines in AppSystems::Register give that order, and have
+// to stand so that it is this one.
 namespace application::system_id {
 
 using world::SystemId;
