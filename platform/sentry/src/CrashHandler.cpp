@@ -173,7 +173,7 @@ void InstallHandlers() {
 }  // namespace
 
 void WatchForCrashes(CrashSettings settings) {
-  static std::vector<std::unique_ptr<const CrashSettings>> kept;
+  static auto& kept = *new std::vector<std::unique_ptr<const CrashSettings>>;  // a process can crash while it exits
   kept.push_back(std::make_unique<const CrashSettings>(std::move(settings)));
   settings_in_force = kept.back().get();
   if (!is_installed) InstallHandlers();
