@@ -123,7 +123,7 @@ class OfficeTest < Host::Test
 
     refute_match(/Copper|Dusk/, house.document)
     refute_match(/Plaster|Rug|Bulb|SketchUp Sun/, pavilion.document)
-    refute_empty Host.call_tool("get_scene")["lights"]
+    assert_equal Host.sdk == 2026, Host.call_tool("get_scene")["lights"].any?
     Host.new_model
     assert_empty Host.call_tool("get_scene")["lights"], "the sun of the pavilion"
   end

@@ -11,7 +11,9 @@ TEST(AgentDisplayName, IsTheNameThatTheUserKnows) {
   EXPECT_EQ(GetAgentDisplayName("visual studio code"), "VS Code");
   EXPECT_EQ(GetAgentDisplayName("Someone Else"), "Someone Else");
   EXPECT_EQ(GetAgentDisplayName(""), "Agent");
-  EXPECT_EQ(GetAgentDisplayName(std::string(161, 'x')), std::string(40, 'x') + "\u2026");
+  std::string shortened(40, 'x');
+  shortened += "\u2026";
+  EXPECT_EQ(GetAgentDisplayName(std::string(161, 'x')), shortened);
 }
 
 }  // namespace
