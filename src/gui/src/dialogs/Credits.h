@@ -23,7 +23,6 @@ inline constexpr Credit kCredits[] = {
     {"Draco", "Apache 2.0", "https://google.github.io/draco/", "https://github.com/google/draco/blob/main/LICENSE"},
     {"Embree", "Apache 2.0", "https://www.embree.org", "https://github.com/RenderKit/embree/blob/master/LICENSE.txt"},
     {"{fmt}", "MIT License", "https://fmt.dev", "https://github.com/fmtlib/fmt/blob/master/LICENSE"},
-    {"FreeType", "FreeType License", "https://freetype.org", "https://freetype.org/license.html"},
     {"GLFW", "zlib License", "https://www.glfw.org", "https://www.glfw.org/license.html"},
     {"GTK", "LGPL 2.1", "https://www.gtk.org", "https://gitlab.gnome.org/GNOME/gtk/-/blob/main/COPYING"},
     {"Imath", "BSD 3-Clause", "https://github.com/AcademySoftwareFoundation/Imath",

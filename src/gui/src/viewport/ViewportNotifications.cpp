@@ -36,8 +36,11 @@ Look GetLook(world::NotificationSeverity severity) {
 
 void Act(world::World& world, const world::NotificationAction& action) {
   if (action.url) return OpenLink(*action.url);
-  if (action.code == world::NotificationActionCode::kReviewMissingFiles) {
-    world.ctx().emplace<world::ShowMissingFilesRequest>();
+  if (!action.code) return;
+  switch (*action.code) {
+    case world::NotificationActionCode::kReviewMissingFiles:
+      world.ctx().emplace<world::ShowMissingFilesRequest>();
+      break;
   }
 }
 

@@ -37,7 +37,7 @@ class PbrNeutral final : public ToneMapOperator {
 };
 
 // Turns small renders into pictures without a GPU. White balance and contrast are left out, and ACES and Filmic are
-// shown as Reinhard.
+// shown as Reinhard. The window has the same curves in postprocessing/src/shaders/ToneMap.h.
 class ToneMapper {
  public:
   explicit ToneMapper(ToneMappingData settings);

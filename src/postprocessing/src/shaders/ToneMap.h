@@ -3,6 +3,7 @@
 namespace postprocessing {
 
 // From linear light to sRGB: exposure, white balance, vignette, operator, contrast, transfer curve, backplate.
+// imaging/ToneMapper.h has the same curves for small pictures that are made without a GPU.
 inline constexpr char kToneMapFragment[] = R"glsl(
 uniform int tonemap_operator;
 uniform vec2 resolution;

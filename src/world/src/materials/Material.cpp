@@ -45,20 +45,6 @@ float Clamp(const Field<WaterMaterial>& field, float value) {
 
 }  // namespace
 
-std::string ToString(MaterialType type) {
-  switch (type) {
-    case MaterialType::kGlass:
-      return "Glass";
-    case MaterialType::kMetal:
-      return "Metal";
-    case MaterialType::kPBR:
-      return "PBR";
-    case MaterialType::kWater:
-      return "Water";
-  }
-  return "Unknown";
-}
-
 WaterMaterial Clamped(const WaterMaterial& water) {
   WaterMaterial clamped = water;
   for (const auto& field : kFields<WaterMaterial>) {

@@ -121,7 +121,7 @@ void DrawMaterial(world::ConstEntity entity) {
   DrawTexture(layout, host.texture);
   layout.DrawTextBox("Material Workflow", Describe(host.workflow));
   if (host.workflow == world::SketchUpMaterialWorkflow::kMetallicRoughness && host.pbr) DrawPbr(layout, *host.pbr);
-  layout.DrawTextBox("Lumentide Material Type", ToString(entity.Get<world::Material>().type));
+  layout.DrawTextBox("Lumentide Material Type", GetName(entity.Get<world::Material>().type));
 }
 
 }  // namespace
@@ -152,7 +152,7 @@ void DrawMaterialsBlock(world::World& world) {
       table) {
     for (const auto [id, material, host] : world.view<const world::Material, const SketchUpMaterial>().each()) {
       DrawEntityCell(world.GetEntity(id), host.id.Value(), selected);
-      DrawCells(host.name, ToString(material.type), world.get<util::UUID>(id));
+      DrawCells(host.name, GetName(material.type), world.get<util::UUID>(id));
     }
   }
   if (const auto entity = world::FindWith<world::Material, SketchUpMaterial>(world, selected)) DrawMaterial(*entity);

@@ -25,12 +25,22 @@ using world::SpotLight;
 
 constexpr float kMinDirectionLength = 1e-6f;
 
-// The settings that not every kind of light has.
-const std::pair<std::string_view, std::vector<std::string_view>> kKindSettings[] = {
-    {"radius", {"Point", "Spot"}}, {"cone_angle", {"Spot"}},  {"falloff", {"Spot"}},      {"ies_strength", {"Spot"}},
-    {"distribution", {"Spot"}},    {"ies_profile", {"Spot"}}, {"angle", {"Directional"}}, {"normalize", {"Area"}},
-    {"shape", {"Area"}},           {"spread", {"Area"}},      {"size", {"Area"}},
-};
+// The kinds of light that have a setting of their own by this name. None for what a light has whatever its kind.
+std::vector<std::string_view> GetKindsWith(std::string_view setting) {
+  if (setting == "distribution" || setting == "ies_profile") return {GetName(LightType::kSpot)};
+  if (setting == "shape" || setting == "size") return {GetName(LightType::kArea)};
+
+  std::vector<std::string_view> kinds;
+  const auto add = [&]<class Kind>(const Kind&, LightType type) {
+    const auto& fields = world::kFields<Kind>;
+    if (std::ranges::count(fields, setting, &world::Field<Kind>::name) > 0) kinds.push_back(GetName(type));
+  };
+  add(AreaLight(), LightType::kArea);
+  add(world::DirectionalLight(), LightType::kDirectional);
+  add(world::PointLight(), LightType::kPoint);
+  add(SpotLight(), LightType::kSpot);
+  return kinds;
+}
 
 std::string DescribeIesProfiles() {
   std::string text =
@@ -130,8 +140,9 @@ json WithLightProperties(json properties) {
 }
 
 void CheckLightSettingsApply(const json& arguments, LightType type) {
-  for (const auto& [setting, kinds] : kKindSettings) {
-    if (arguments.contains(setting) && std::ranges::count(kinds, GetName(type)) == 0) {
+  for (const auto& [setting, value] : arguments.items()) {
+    const auto kinds = GetKindsWith(setting);
+    if (!kinds.empty() && std::ranges::count(kinds, GetName(type)) == 0) {
       Refuse("{} doesn't apply to a {} light, only to {}.", setting, GetName(type), fmt::join(kinds, ", "));
     }
   }

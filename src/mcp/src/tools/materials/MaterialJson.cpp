@@ -46,7 +46,7 @@ world::Entity FindMaterial(world::World& world, const json& arguments) {
 json SummarizeMaterial(world::ConstEntity material) {
   return {{"id", GetId(material)},
           {"name", GetEntityName(material)},
-          {"type", ToString(material.Get<world::Material>().type)}};
+          {"type", GetName(material.Get<world::Material>().type)}};
 }
 
 json MaterialToJson(const world::World& world, world::ConstEntity entity) {

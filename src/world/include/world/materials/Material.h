@@ -25,8 +25,6 @@ constexpr auto GetEnumNames(MaterialType) {
       {{kPBR, "PBR"}, {kGlass, "Glass"}, {kMetal, "Metal"}, {kWater, "Water"}});
 }
 
-std::string ToString(MaterialType type);
-
 // The side of a normal map that its green channel points to.
 enum class NormalMapType : std::uint32_t { kDirectX = 0, kOpenGL = 1 };
 
@@ -128,7 +126,8 @@ using MaterialData = std::variant<GlassMaterial, MetalMaterial, PBRMaterial, Wat
 static_assert(HasPlaceOf<MaterialData, MaterialType::kGlass, GlassMaterial> &&
               HasPlaceOf<MaterialData, MaterialType::kMetal, MetalMaterial> &&
               HasPlaceOf<MaterialData, MaterialType::kPBR, PBRMaterial> &&
-              HasPlaceOf<MaterialData, MaterialType::kWater, WaterMaterial>);
+              HasPlaceOf<MaterialData, MaterialType::kWater, WaterMaterial> &&
+              std::variant_size_v<MaterialData> == GetEnumNames(MaterialType{}).size());
 
 // `type` names the kind that `data` holds once `Init` has run.
 struct Material {

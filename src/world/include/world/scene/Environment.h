@@ -67,7 +67,8 @@ struct EnvironmentData {
 };
 static_assert(HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kColor, ColorEnvironment> &&
               HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kTexture, TextureEnvironment> &&
-              HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kProceduralSky, NishitaSky>);
+              HasPlaceOf<decltype(EnvironmentData::data), EnvironmentType::kProceduralSky, NishitaSky> &&
+              std::variant_size_v<decltype(EnvironmentData::data)> == GetEnumNames(EnvironmentType{}).size());
 
 // The environment of a new scene: a clear sky.
 EnvironmentData MakeDefaultEnvironment();

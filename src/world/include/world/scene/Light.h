@@ -105,7 +105,8 @@ struct Light {
 static_assert(HasPlaceOf<decltype(Light::data), LightType::kArea, AreaLight> &&
               HasPlaceOf<decltype(Light::data), LightType::kDirectional, DirectionalLight> &&
               HasPlaceOf<decltype(Light::data), LightType::kPoint, PointLight> &&
-              HasPlaceOf<decltype(Light::data), LightType::kSpot, SpotLight>);
+              HasPlaceOf<decltype(Light::data), LightType::kSpot, SpotLight> &&
+              std::variant_size_v<decltype(Light::data)> == GetEnumNames(LightType{}).size());
 
 // Where a light is. It shines along its local Z axis; a directional one against it.
 struct LightToWorld {
