@@ -31,7 +31,7 @@ install_icons() {
 build() {
   local log=build/configure.log quiet=--quiet
   mkdir -p build
-  if [ -f build/build.ninja ]; then
+  if [ -f build/build.ninja ] && [ -z "${CI:-}" ]; then
     ninja -C build build.ninja >"$log" 2>&1 || { cat "$log" >&2; return 1; }
   else
     say "Configuring"

@@ -209,6 +209,10 @@ void MeasureEdits(const std::string& path, int threads) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc > 1 && argv[1][0] == '-') {
+    fmt::print(stderr, "Usage: cycles_benchmark [FOLDER [size [threads [scene]]]]\n");
+    return std::string(argv[1]) == "--help" ? 0 : 1;
+  }
   const std::filesystem::path folder = argc > 1 ? argv[1] : std::filesystem::temp_directory_path() / "cycles_benchmark";
   const int size = argc > 2 ? std::atoi(argv[2]) : 256, threads = argc > 3 ? std::atoi(argv[3]) : 0;
   const std::string only = argc > 4 ? argv[4] : "";
