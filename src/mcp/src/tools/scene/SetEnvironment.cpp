@@ -101,7 +101,7 @@ void TakeBackHdri(const world::World& world, const json& current, json& argument
   if (current["type"] == "HDRI" && is_current_image && is_current_asset && !arguments.empty()) return;
   if (image.is_null() && asset.is_null()) Refuse("Give the id of an HDRI as hdri, find_hdris lists them.");
 
-  const bool is_file_of_asset = image.is_string() && util::Path(image).GetStem().ToString() == asset;
+  const bool is_file_of_asset = image.is_string() && asset == util::Path(image).GetStem().ToString();
   arguments["hdri"] = !asset.is_null() && (is_current_image || is_file_of_asset) ? asset : image;
   if (asset.is_null() && HasAll(arguments, {"enabled", "transparent", "power"}) && !IsHdriAsset(world, image)) {
     Refuse("The HDRI {} was replaced and isn't from the asset library, so it can't be brought back with this tool.",
