@@ -60,6 +60,10 @@ TEST(DamagedFiles, EndInAMessage) {
       {"a.ply", Replace(MakeSmallPly(), "vertex 3", "vertex 4000000000"), "the file ends too early"},
       {"a.gltf", Replace(kSmallFigure, R"("skin":0)", R"("skin":9)"), "the file is damaged"},
       {"a.gltf", Replace(kSmallFigure, R"("count":3)", R"("count":4)"), "the file is damaged"},
+      {"a.gltf", Replace(kSmallFigure, R"("byteLength":36)", R"("byteLength":-9.2e19)"), "the file is damaged"},
+      {"a.gltf", Replace(kSmallFigure, R"("byteLength":24)", R"("byteLength":18446744073709551615)"),
+       "the file is damaged"},
+      {"a.gltf", Replace(kSmallFigure, R"("buffer":1)", R"("buffer":1,"byteOffset":1e300)"), "the file is damaged"},
   };
   for (const auto& [name, content, message] : cases) EXPECT_THAT(ErrorOf(name, content), HasSubstr(message));
 }

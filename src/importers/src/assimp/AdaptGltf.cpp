@@ -33,7 +33,7 @@ struct NumberFormat {
   std::size_t size;
 };
 
-NumberFormat GetFormat(int component_type) {
+NumberFormat GetFormat(std::size_t component_type) {
   if (component_type == kByte) return {ReadNumber<std::int8_t>, 1};
   if (component_type == kUnsignedByte) return {ReadNumber<std::uint8_t>, 1};
   if (component_type == kShort) return {ReadNumber<std::int16_t>, 2};
@@ -43,19 +43,19 @@ NumberFormat GetFormat(int component_type) {
 
 // Assimp copies the bits of integers into its floats.
 void ConvertToFloats(json& accessor, Gltf& gltf) {
-  const int type = accessor.at("componentType");
+  const std::size_t type = ToSize(accessor.at("componentType"));
   if (type == kFloat || accessor.contains("sparse")) return;
   accessor["componentType"] = kFloat;
   if (!accessor.contains("bufferView")) return;  // all of them are zero
 
   const std::string shape = accessor.at("type");
   if (!shape.starts_with("VEC")) throw std::runtime_error("the file is damaged");
-  const std::size_t width = shape.back() - '0', count = accessor.at("count");
+  const std::size_t width = shape.back() - '0', count = ToSize(accessor.at("count"));
   const auto [read, size] = GetFormat(type);
   const bool normalized = accessor.value("normalized", false);
-  const json& view = gltf.document["bufferViews"].at(accessor.at("bufferView").get<std::size_t>());
-  const std::size_t stride = std::max(view.value("byteStride", width * size), width * size);
-  const std::size_t begin = view.value("byteOffset", std::size_t(0)) + accessor.value("byteOffset", std::size_t(0));
+  const json& view = gltf.document["bufferViews"].at(ToSize(accessor.at("bufferView")));
+  const std::size_t stride = std::max(ToSize(view.value("byteStride", json(0))), width * size);
+  const std::size_t begin = GetOffset(view) + GetOffset(accessor);
 
   std::vector<float> numbers;
   numbers.reserve(count * width);
@@ -74,7 +74,7 @@ void AdaptMeshes(Gltf& gltf) {
       for (const auto& [name, accessor] : primitive.at("attributes").items()) {
         const bool has_floats = name == "POSITION" || name == "NORMAL" || name == "TANGENT" ||
                                 name.starts_with("TEXCOORD_") || name.starts_with("WEIGHTS_");
-        if (has_floats) ConvertToFloats(accessors.at(accessor.get<std::size_t>()), gltf);
+        if (has_floats) ConvertToFloats(accessors.at(ToSize(accessor)), gltf);
       }
     }
   }
@@ -97,20 +97,20 @@ const json::json_pointer kLightOfNode("/extensions/KHR_lights_punctual/light");
 // Assimp gives each mesh one skeleton and each light one place.
 void GiveNodesTheirOwn(json& document) {
   json& nodes = document["nodes"];
-  std::map<std::size_t, int> mesh_uses;
+  std::map<json, int> mesh_uses;
   for (const json& node : nodes) {
     if (node.contains("mesh")) ++mesh_uses[node["mesh"]];
   }
-  std::set<std::size_t> placed_lights;
+  std::set<json> placed_lights;
   const auto copy = [](json& list, json& index) {
-    list.push_back(json(list.at(index.get<std::size_t>())));
+    list.push_back(json(list.at(ToSize(index))));
     index = list.size() - 1;
   };
   for (json& node : nodes) {
     if (node.contains("skin") && node.contains("mesh") && mesh_uses[node["mesh"]] > 1) {
       copy(document["meshes"], node["mesh"]);
     }
-    if (node.contains(kLightOfNode) && !placed_lights.insert(node[kLightOfNode].get<std::size_t>()).second) {
+    if (node.contains(kLightOfNode) && !placed_lights.insert(node[kLightOfNode]).second) {
       copy(document.at("extensions").at("KHR_lights_punctual").at("lights"), node[kLightOfNode]);
     }
   }
@@ -127,7 +127,7 @@ void MakeNamesUnique(json& document) {
   json& nodes = document["nodes"];
   std::set<std::size_t> looked_up;
   for (const json& skin : document["skins"]) {
-    for (const json& joint : skin.at("joints")) looked_up.insert(joint.get<std::size_t>());
+    for (const json& joint : skin.at("joints")) looked_up.insert(ToSize(joint));
   }
   std::map<std::string, int> uses;
   for (std::size_t i = 0; i < nodes.size(); ++i) {

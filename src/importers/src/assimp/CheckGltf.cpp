@@ -21,14 +21,13 @@ bool Fits(std::size_t bytes, std::size_t offset, std::size_t count, std::size_t 
 }
 
 const json& GetView(const json& user, const json& document) {
-  return document.at("bufferViews").at(user.at("bufferView").get<std::size_t>());
+  return document.at("bufferViews").at(ToSize(user.at("bufferView")));
 }
 
-std::size_t GetOffset(const json& object) { return object.value("byteOffset", std::size_t(0)); }
-
 std::size_t GetComponentSize(const json& object) {
-  static const std::map<int, std::size_t> kSizes{{5120, 1}, {5121, 1}, {5122, 2}, {5123, 2}, {5125, 4}, {5126, 4}};
-  const auto size = kSizes.find(object.at("componentType"));
+  static const std::map<std::size_t, std::size_t> kSizes{{5120, 1}, {5121, 1}, {5122, 2},
+                                                         {5123, 2}, {5125, 4}, {5126, 4}};
+  const auto size = kSizes.find(ToSize(object.at("componentType")));
   Require(size != kSizes.end());
   return size->second;
 }
@@ -38,17 +37,17 @@ void CheckAccessor(const json& accessor, const json& document) {
                                                           {"MAT2", 4},   {"MAT3", 9}, {"MAT4", 16}};
   const auto width = kWidths.find(accessor.at("type"));
   Require(width != kWidths.end());
-  const std::size_t element = width->second * GetComponentSize(accessor), count = accessor.at("count");
+  const std::size_t element = width->second * GetComponentSize(accessor), count = ToSize(accessor.at("count"));
   if (accessor.contains("bufferView")) {
     const json& view = GetView(accessor, document);
-    const std::size_t stride = std::max(view.value("byteStride", element), element);
-    Require(Fits(view.at("byteLength"), GetOffset(accessor), count, stride, element));
+    const std::size_t stride = std::max(ToSize(view.value("byteStride", json(0))), element);
+    Require(Fits(ToSize(view.at("byteLength")), GetOffset(accessor), count, stride, element));
   }
   if (accessor.contains("sparse")) {
     const json &sparse = accessor["sparse"], &indices = sparse.at("indices"), &values = sparse.at("values");
-    const std::size_t changed = sparse.at("count"), size = GetComponentSize(indices);
-    Require(Fits(GetView(indices, document).at("byteLength"), GetOffset(indices), changed, size, size));
-    Require(Fits(GetView(values, document).at("byteLength"), GetOffset(values), changed, element, element));
+    const std::size_t changed = ToSize(sparse.at("count")), size = GetComponentSize(indices);
+    Require(Fits(ToSize(GetView(indices, document).at("byteLength")), GetOffset(indices), changed, size, size));
+    Require(Fits(ToSize(GetView(values, document).at("byteLength")), GetOffset(values), changed, element, element));
   }
 }
 
@@ -56,7 +55,7 @@ void CheckAccessor(const json& accessor, const json& document) {
 void CheckWeights(const json& attributes, const json& accessors) {
   const auto count = [&](const std::string& name) -> std::size_t {
     if (!attributes.contains(name)) return 0;
-    return accessors.at(attributes[name].get<std::size_t>()).at("count");
+    return ToSize(accessors.at(ToSize(attributes[name])).at("count"));
   };
   for (const auto& [name, accessor] : attributes.items()) {
     if (!name.starts_with("WEIGHTS")) continue;
@@ -69,7 +68,7 @@ void CheckWeights(const json& attributes, const json& accessors) {
 void CheckGltf(const Gltf& gltf) {
   const json &document = gltf.document, &accessors = document.at("accessors"), &skins = document.at("skins");
   for (const json& view : document.at("bufferViews")) {
-    Require(Fits(gltf.buffer.size(), GetOffset(view), 1, 1, view.at("byteLength")));
+    Require(Fits(gltf.buffer.size(), GetOffset(view), 1, 1, ToSize(view.at("byteLength"))));
   }
   for (const json& accessor : accessors) CheckAccessor(accessor, document);
   for (const json& mesh : document.at("meshes")) {
@@ -77,8 +76,8 @@ void CheckGltf(const Gltf& gltf) {
   }
   for (const json& skin : skins) {
     if (!skin.contains("inverseBindMatrices")) continue;
-    const json& matrices = accessors.at(skin.at("inverseBindMatrices").get<std::size_t>());
-    Require(matrices.at("count") >= skin.at("joints").size());
+    const json& matrices = accessors.at(ToSize(skin.at("inverseBindMatrices")));
+    Require(ToSize(matrices.at("count")) >= skin.at("joints").size());
   }
   for (const json& node : document.at("nodes")) Require(!node.contains("skin") || node["skin"] < skins.size());
 }

@@ -14,6 +14,7 @@
 #include "assimp/SceneFiles.h"
 #include "util/Base64.h"
 #include "util/Files.h"
+#include "util/JsonNumber.h"
 #include "util/ParseJson.h"
 
 namespace importer {
@@ -100,14 +101,14 @@ void JoinBuffers(Gltf& gltf, const util::Path& folder) {
     } else {
       starts.back() = 0;  // the one of the binary form
     }
-    if (gltf.buffer.size() < starts.back() + buffer.at("byteLength").get<std::size_t>()) {
+    if (gltf.buffer.size() < starts.back() + ToSize(buffer.at("byteLength"))) {
       throw std::runtime_error("the file is damaged");
     }
   }
   for (json& view : gltf.document["bufferViews"]) {
-    const std::size_t buffer = view.at("buffer");
+    const std::size_t buffer = ToSize(view.at("buffer"));
     if (buffer >= starts.size()) throw std::runtime_error("the file is damaged");
-    view["byteOffset"] = view.value("byteOffset", std::size_t(0)) + starts[buffer];
+    view["byteOffset"] = GetOffset(view) + starts[buffer];
     view["buffer"] = 0;
   }
 }
@@ -127,6 +128,15 @@ std::optional<Gltf> ReadGltf(const util::Path& path) {
   JoinBuffers(gltf, path.GetParent());
   return gltf;
 }
+
+std::size_t ToSize(const json& number) {
+  constexpr std::int64_t kLargest = std::int64_t(1) << 53;  // which JSON holds exactly, and no sum of a few overflows
+  const auto size = util::ReadJsonNumber<std::int64_t>(number);
+  if (size < 0 || size > kLargest) throw std::runtime_error("the file is damaged");
+  return static_cast<std::size_t>(size);
+}
+
+std::size_t GetOffset(const json& object) { return ToSize(object.value("byteOffset", json(0))); }
 
 std::size_t AddView(std::string_view bytes, Gltf& gltf) {
   gltf.buffer.resize(Align(gltf.buffer.size()));

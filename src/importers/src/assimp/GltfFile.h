@@ -22,6 +22,12 @@ struct Gltf {
 // missing or the file needs what can't be read here, and the exceptions of nlohmann::json for what is no glTF.
 std::optional<Gltf> ReadGltf(const util::Path& path);
 
+// A size, an index or another whole number from zero on. Throws for all else.
+std::size_t ToSize(const nlohmann::json& number);
+
+// Where the data of a view or an accessor begins.
+std::size_t GetOffset(const nlohmann::json& object);
+
 // Adds data to the buffer and returns the index of its view.
 std::size_t AddView(std::string_view bytes, Gltf& gltf);
 

@@ -33,7 +33,7 @@ std::size_t AddValues(const draco::Mesh& mesh, const draco::PointAttribute& attr
   return AddView(numbers, gltf);
 }
 
-std::size_t AddValues(int type, const draco::Mesh& mesh, const draco::PointAttribute& attribute, Gltf& gltf) {
+std::size_t AddValues(std::size_t type, const draco::Mesh& mesh, const draco::PointAttribute& attribute, Gltf& gltf) {
   switch (type) {
     case kByte:
       return AddValues<std::int8_t>(mesh, attribute, gltf);
@@ -65,19 +65,19 @@ std::size_t AddIndices(const draco::Mesh& mesh, Gltf& gltf) {
 }
 
 void Unpack(json& primitive, const json& packed, Gltf& gltf) {
-  const json& view = gltf.document["bufferViews"].at(packed.at("bufferView").get<std::size_t>());
-  const std::size_t begin = std::min(view.value("byteOffset", std::size_t(0)), gltf.buffer.size());
-  const auto mesh = Decode(std::string_view(gltf.buffer).substr(begin, view.at("byteLength")));
+  const json& view = gltf.document["bufferViews"].at(ToSize(packed.at("bufferView")));
+  const std::size_t begin = std::min(GetOffset(view), gltf.buffer.size());
+  const auto mesh = Decode(std::string_view(gltf.buffer).substr(begin, ToSize(view.at("byteLength"))));
   primitive["indices"] = AddIndices(*mesh, gltf);
   primitive["mode"] = 4;  // triangles
 
   for (const auto& [name, id] : packed.at("attributes").items()) {
-    const draco::PointAttribute* const attribute = mesh->GetAttributeByUniqueId(id);
+    const draco::PointAttribute* const attribute = mesh->GetAttributeByUniqueId(ToSize(id));
     constexpr std::array kTypes{"SCALAR", "VEC2", "VEC3", "VEC4"};
     const std::size_t width = attribute ? attribute->num_components() : 0;
     if (width < 1 || width > kTypes.size()) throw std::runtime_error("the file is damaged");
-    json& accessor = gltf.document["accessors"].at(primitive.at("attributes").at(name).get<std::size_t>());
-    accessor["bufferView"] = AddValues(accessor.at("componentType"), *mesh, *attribute, gltf);
+    json& accessor = gltf.document["accessors"].at(ToSize(primitive.at("attributes").at(name)));
+    accessor["bufferView"] = AddValues(ToSize(accessor.at("componentType")), *mesh, *attribute, gltf);
     accessor["byteOffset"] = 0;
     accessor["count"] = mesh->num_points();
     accessor["type"] = kTypes[width - 1];
