@@ -288,7 +288,8 @@ TEST_F(Lights, BeginLikeTheOneThatTheyWereCopiedFrom) {
   EXPECT_EQ(copy.temperature, 2700.0f);
   EXPECT_TRUE(copy.enabled) << "somebody wants its light";
   EXPECT_EQ(add(22, [](Record& record) { record.name = "Desk"; }).temperature, 5600.0f);
-  EXPECT_EQ(add(23, [](Record& record) { record.transform = cgmath::Scaling({1, -1, -1}); }).temperature, 5600.0f);
+  const auto turn = [](Record& record) { record.transform = cgmath::Scaling({1, -1, -1}); };
+  EXPECT_EQ(add(23, turn).temperature, 2700.0f) << "known by its name";
   EXPECT_EQ(add(24, [](Record& record) { record.light->type = world::LightType::kPoint; }).temperature, 5600.0f);
 
   All<world::Light>().at(1).Get<world::Light>().temperature = 3000.0f;
@@ -297,6 +298,12 @@ TEST_F(Lights, BeginLikeTheOneThatTheyWereCopiedFrom) {
   Apply(SelectLightsMessage{{world::SketchUpComponentInstanceId(21)}});
   EXPECT_THAT(selected.ids, SizeIs(1));
   EXPECT_EQ(add(26, move).temperature, 3000.0f) << "of the selected one";
+
+  original.name.clear();
+  add(27, move);
+  Newest<world::Light>().temperature = 3500.0f;
+  EXPECT_EQ(add(28, move).temperature, 3500.0f);
+  EXPECT_EQ(add(29, turn).temperature, 5600.0f) << "nothing tells that it is a copy";
 }
 
 TEST_F(Lights, ThatTheUserSwitchedOffStayOffWhateverTheHostDoes) {

@@ -549,23 +549,27 @@ TEST_F(Document, KnowsALightThatHasAnotherIdSince) {
   };
   const auto area = world::LightType::kArea;
   Apply(AddDefinition(1), AddDefinition(2, {at_place(Lamp(20, 1, 2, area), 1, "")}),
-        AddComponentInstanceMessage{Instance(30, 2, 0, 5)}, AddComponentInstanceMessage{at_place(Lamp(21, 1), 3, "A")});
+        AddComponentInstanceMessage{Instance(30, 2, 0, 5)}, AddComponentInstanceMessage{at_place(Lamp(21, 1), 3, "A")},
+        AddComponentInstanceMessage{at_place(Lamp(22, 1), 4, "C")});
+  Newest<world::Light>().temperature = 3000.0f;
   auto& settings = All<world::Light>().at(0).Get<world::Light>();
   settings.temperature = 2700.0f;
   settings.enabled = false;
 
-  // Exploded; the host counts instances anew each time, so that a new one has an old one's id.
-  Record exploded = at_place(Lamp(40, 1, 0, area), 6, "");
+  // Exploded, one of them also moved; the host counts instances anew each time, so that a new one has an old one's id.
+  const Record exploded = at_place(Lamp(40, 1, 0, area), 6, "");
+  const Record moved = at_place(Lamp(41, 1), 12, "C");
   Record other = at_place(Lamp(20, 1), 9, "B");
   other.light->persistent_id = 2000;
   MirroredModel reopened;
   reopened.Apply(AddDefinition(1), AddComponentInstanceMessage{exploded}, AddComponentInstanceMessage{other},
-                 LoadUserDataMessage{Save()});
+                 AddComponentInstanceMessage{moved}, LoadUserDataMessage{Save()});
   const auto lights = reopened.All<world::Light>();
   EXPECT_EQ(lights[0].Get<world::Light>().temperature, 2700.0f);
   EXPECT_FALSE(lights[0].Get<world::Light>().enabled);
   EXPECT_EQ(lights[1].Get<world::Light>().temperature, 5600.0f);
   EXPECT_TRUE(lights[1].Get<world::Light>().enabled);
+  EXPECT_EQ(lights[2].Get<world::Light>().temperature, 3000.0f);
 }
 
 TEST_F(Document, LeavesTheSizeOfAnAreaLightToTheHost) {

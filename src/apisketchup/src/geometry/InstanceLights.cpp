@@ -32,8 +32,9 @@ cgmath::Affine3d GetLightToWorld(world::LightType type, const cgmath::Affine3d& 
   return type == world::LightType::kDirectional ? to_world * cgmath::Scaling({1, 1, -1}) : to_world;
 }
 
-// What a copied light has in common with its original: kind, name, direction and size.
-using Look = std::tuple<world::LightType, std::string, std::array<long, 9>>;
+// What a copied light has in common with its original: kind, name, direction and size. One that has a name is known by
+// it, wherever it faces.
+using Look = std::tuple<world::LightType, std::string, std::optional<std::array<long, 9>>>;
 
 Look GetLook(const world::HostLight& light) {
   std::array<long, 9> rounded{};
@@ -43,16 +44,20 @@ Look GetLook(const world::HostLight& light) {
   return {light.type, light.name, rounded};
 }
 
-// Whether a light that looks like both would begin with the same settings after either.
-bool AreSetAlike(world::ConstEntity a, world::ConstEntity b) {
-  const world::Light& light = a.Get<world::Light>();
-  world::Light other = b.Get<world::Light>();
+Look GetNameOnly(const world::HostLight& light) { return {light.type, light.name, std::nullopt}; }
+
+// Whether a copy would begin with the same settings after either.
+bool AreSetAlike(const world::Light& light, world::Light other) {
   other.name = light.name;
   other.enabled = light.enabled;
+  const auto* area = std::get_if<world::AreaLight>(&light.data);
+  auto* other_area = std::get_if<world::AreaLight>(&other.data);
+  if (area && other_area) other_area->size = area->size;
   return other == light;
 }
 
-// The light that each look was copied from: one that is selected, or any while all are set alike.
+// The light that each look was copied from: one that is selected, else one that is there, else one that went; any of
+// them while all are set alike.
 class Originals {
  public:
   explicit Originals(const world::World& world) {
@@ -60,30 +65,42 @@ class Originals {
     if (const auto* lights = world.ctx().find<world::SelectedLights>()) {
       selected.insert(lights->ids.begin(), lights->ids.end());
     }
-    for (const auto id : world.view<const world::HostLight>()) {
-      const world::ConstEntity light = world.GetEntity(id);
-      if (!light.Has<NewLight>()) Add({light, selected.contains(light.Get<util::UUID>())});
+    for (const auto& [entity, id, host, light] :
+         world.view<const util::UUID, const world::HostLight, const world::Light>().each()) {
+      if (world.GetEntity(entity).Has<NewLight>()) continue;
+      const Original original{&light, selected.contains(id) ? State::kSelected : State::kThere};
+      Add(GetLook(host), original);
+      if (!host.name.empty()) Add(GetNameOnly(host), original);
     }
   }
 
-  std::optional<world::ConstEntity> Find(const world::HostLight& copy) const {
-    const auto found = by_look_.find(GetLook(copy));
-    return found != by_look_.end() && found->second.is_clear ? std::optional(found->second.light) : std::nullopt;
+  void AddFormer(const world::HostLight& host, const world::Light& light) {
+    if (!host.name.empty()) Add(GetNameOnly(host), {&light, State::kGone});
+  }
+
+  const world::Light* Find(const world::HostLight& copy) const {
+    for (const Look& look : {GetLook(copy), GetNameOnly(copy)}) {
+      const auto found = by_look_.find(look);
+      if (found != by_look_.end() && found->second.is_clear) return found->second.light;
+    }
+    return nullptr;
   }
 
  private:
+  enum class State { kGone, kThere, kSelected };
+
   struct Original {
-    world::ConstEntity light;
-    bool is_selected = false;
+    const world::Light* light;
+    State state;
     bool is_clear = true;
   };
 
-  void Add(const Original& candidate) {
-    Original& best = by_look_.try_emplace(GetLook(candidate.light.Get<world::HostLight>()), candidate).first->second;
-    if (candidate.is_selected && !best.is_selected) {
+  void Add(const Look& look, const Original& candidate) {
+    Original& best = by_look_.try_emplace(look, candidate).first->second;
+    if (candidate.state > best.state) {
       best = candidate;
-    } else if (candidate.is_selected == best.is_selected) {
-      best.is_clear &= AreSetAlike(candidate.light, best.light);
+    } else if (candidate.state == best.state) {
+      best.is_clear = best.is_clear && AreSetAlike(*candidate.light, *best.light);
     }
   }
 
@@ -191,13 +208,16 @@ void InstanceLights::SettleNewLights() {
   });
 
   if (new_lights.empty()) return;
-  const Originals originals(world_);
+  Originals originals(world_);
+  for (const auto& [x, former] : formers_) {
+    const auto settings = deleted_.find(former.id);
+    if (settings != deleted_.end() && settings->second.host_type == former.light.type) {
+      originals.AddFormer(former.light, settings->second.light);
+    }
+  }
   for (const world::Entity light : new_lights) {
-    const auto original = originals.Find(light.Get<world::HostLight>());
-    if (!original) continue;
-    LightSettings settings = GetSettings(*original);
-    settings.is_on = true;
-    TakeSettings(light, settings);
+    const world::Light* original = originals.Find(light.Get<world::HostLight>());
+    if (original) TakeSettings(light, {*original, true});
   }
   world_.clear<NewLight>();
 }
