@@ -73,7 +73,9 @@ Interface::Interface(GLFWwindow* window, cgmath::Size<int> size) : window_(windo
   io.ConfigFlags |= ImGuiConfigFlags_NavEnableKeyboard;
   io.ConfigDragClickToInputText = true;
   io.IniFilename = nullptr;
-  if (window_) ImGui::LoadIniSettingsFromDisk(GetLayoutFile().ToString().c_str());
+  // ImGui's own reader goes past the end of an empty file.
+  const auto layout = window_ ? util::ReadFile(GetLayoutFile()) : std::nullopt;
+  if (layout) ImGui::LoadIniSettingsFromMemory(layout->c_str(), layout->size());
 }
 
 void Interface::Init(world::World& world) {
