@@ -86,27 +86,29 @@ bool IsBase64(std::string_view text) {
 // Assimp frees a picture twice when its text can't be decoded. Only text files hold pictures as text.
 void CheckFbx(const util::Path& path) {
   std::ifstream file(path.ToString(), std::ios::binary);
-  constexpr std::string_view kContent = "Content:";
-  bool is_picture = false;
+  bool is_picture = false;  // from its key to the next key or bracket, which may be lines away
   for (std::string line; std::getline(file, line);) {
     if (line.starts_with("Kaydara FBX Binary")) return;
     std::string_view rest = line;
-    const auto skip = [&](const char* signs) {
-      rest.remove_prefix(std::min(rest.find_first_not_of(signs), rest.size()));
+    const auto take = [&](std::size_t size) {
+      const std::string_view token = rest.substr(0, size);
+      rest.remove_prefix(token.size());
+      rest.remove_prefix(std::min(rest.find_first_not_of(" ,\t\r"), rest.size()));
+      return token;
     };
-    skip(" \t");
-    if (rest.starts_with(kContent)) {
-      is_picture = true;
-      rest.remove_prefix(kContent.size());
-    }
-    // Quoted texts, which may go on for lines, up to a bracket or the next key.
-    for (skip(" ,\t\r"); is_picture && !rest.empty(); skip(" ,\t\r")) {
+    take(0);
+    while (!rest.empty() && rest.front() != ';') {  // which begins a comment
       const bool is_text = rest.front() == '"';
-      const std::size_t end = is_text ? rest.find('"', 1) : rest.npos;
-      is_picture = is_text || rest.find_first_of(":}") == rest.npos;
-      if (!is_picture) break;
-      if (end == rest.npos || !IsBase64(rest.substr(1, end - 1))) Refuse("a picture in it can't be decoded");
-      rest.remove_prefix(end + 1);
+      const std::size_t end = is_text ? rest.find('"', 1) : rest.find_first_of(" ,\t\r;:\"{}", 1);
+      const std::string_view token = take(is_text && end != rest.npos ? end + 1 : end);
+      if (rest.starts_with(':')) {
+        is_picture = token == "Content";
+        take(1);
+      } else if (token == "{" || token == "}") {
+        is_picture = false;
+      } else if (is_picture && (!is_text || end == rest.npos || !IsBase64(token.substr(1, token.size() - 2)))) {
+        Refuse("a picture in it can't be decoded");
+      }
     }
   }
 }
