@@ -13,6 +13,7 @@
 
 #include "FuzzTarget.h"
 
+#ifndef __SANITIZE_THREAD__  // whose operators can't be replaced
 // A damaged size may ask for any amount of memory. That ends in an exception, which the address sanitizer's own
 // operators would report instead.
 void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
@@ -28,6 +29,7 @@ void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 void operator delete[](void* memory) noexcept { std::free(memory); }
 void operator delete[](void* memory, std::size_t) noexcept { std::free(memory); }
+#endif
 
 namespace {
 
