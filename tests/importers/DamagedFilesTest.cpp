@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <cstdint>
+#include <cstring>
+#include <functional>
+
 #include "SceneValues.h"
 #include "SmallScenes.h"
 #include "TemporaryFolder.h"
@@ -24,6 +28,29 @@ std::string Replace(std::string text, std::string_view old, std::string_view by)
   return text.replace(text.find(old), old.size(), by);
 }
 
+// Adds a record of a binary FBX file, and those in it.
+void AddFbxRecord(std::string& file, const std::string& name, char property_count, const std::string& properties,
+                  const std::function<void()>& add_records = {}) {
+  const std::size_t begin = file.size();
+  file += std::string(4, '\0') + property_count + std::string(3, '\0') + static_cast<char>(properties.size()) +
+          std::string(3, '\0') + static_cast<char>(name.size()) + name + properties;
+  if (add_records) {
+    add_records();
+    file.append(13, '\0');
+  }
+  const auto end = static_cast<std::uint32_t>(file.size());
+  std::memcpy(&file[begin], &end, sizeof(end));
+}
+
+// With a model that stands in itself.
+std::string MakeBinaryFbxLoop() {
+  const std::string id("L\2\0\0\0\0\0\0\0", 9), type("S\2\0\0\0OO", 7);
+  std::string file("Kaydara FBX Binary  \0\x1a\0\xe8\x1c\0\0", 27);
+  AddFbxRecord(file, "Objects", 0, "", [&] { AddFbxRecord(file, "Model", 1, id); });
+  AddFbxRecord(file, "Connections", 0, "", [&] { AddFbxRecord(file, "C", 3, type + id + id); });
+  return file;
+}
+
 TEST(DamagedFiles, PlyFilesAreRefusedWhereverTheyEnd) {
   const std::string ply = MakeSmallPly();
   EXPECT_EQ(ErrorOf("a.ply", ply), "");
@@ -40,7 +67,10 @@ TEST(DamagedFiles, EndInAMessage) {
                                  std::string(7, '\xff') + "\1A" + std::string(100, 'D');
   EXPECT_EQ(ErrorOf("a.dae", kSmallCollada), "");
   EXPECT_EQ(ErrorOf("a.gltf", kSmallFigure), "");
-  EXPECT_EQ(ErrorOf("a.fbx", MakeSmallFbx(picture + "AA==")), "");
+  const std::string fbx = MakeSmallFbx(picture + "AA=="), parent = R"("OO",2,0)";
+  EXPECT_EQ(ErrorOf("a.fbx", fbx), "");
+  // As a mesh that stands in the bone that bends it.
+  EXPECT_EQ(ErrorOf("a.fbx", Replace(fbx, parent, parent + "\nC: \"OO\",2,4\nC: \"OO\",3,2")), "");
 
   const std::tuple<const char*, std::string, const char*> cases[] = {
       {"a.dae", Replace(kSmallCollada, "0 1 2", "0 1 z"), "the corners of a face aren't numbers"},
@@ -58,6 +88,10 @@ TEST(DamagedFiles, EndInAMessage) {
       {"a.fbx", Replace(MakeSmallFbx(picture + "!AAA"), "{\n    Content", "{ Content"),
        "a picture in it can't be decoded"},
       {"a.fbx", binary_fbx, "the file is damaged"},
+      {"a.fbx", Replace(fbx, parent, parent + "\nC: \"OO\",2,2"), "an object in it contains itself"},
+      {"a.fbx", Replace(Replace(fbx, "Texture: 3", "Model: 3"), parent, parent + "\nC: \"OO\",2,3\nC: \"OO\",3,2"),
+       "an object in it contains itself"},
+      {"a.fbx", MakeBinaryFbxLoop(), "an object in it contains itself"},
       {"a.ply", Replace(MakeSmallPly(), {"\1\0\0\0\2", 5}, {"\1\0\0\0\3", 5}),
        "a face names a vertex that isn't there"},
       {"a.ply", Replace(MakeSmallPly(), "vertex 3", "vertex 4000000000"), "the file ends too early"},

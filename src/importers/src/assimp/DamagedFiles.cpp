@@ -2,9 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-#include <cctype>
-#include <fstream>
 #include <iterator>
 #include <pugixml.hpp>
 #include <sstream>
@@ -12,6 +9,8 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+
+#include "assimp/CheckFbx.h"
 
 // Debian's Assimp ends the process where a file breaks what its readers take for granted. The functions of a program go
 // before those of libraries, so this one is called instead, and the import alone fails.
@@ -74,43 +73,6 @@ void CheckCollada(const util::Path& path) {
   document.load_file(path.ToString().c_str());
   ColladaChecker checker;
   document.traverse(checker);
-}
-
-bool IsBase64(std::string_view text) {
-  const std::size_t size = text.find_last_not_of('=') + 1, padding = text.size() - size;
-  const auto is_digit = [](unsigned char c) { return c < 128 && (std::isalnum(c) != 0 || c == '+' || c == '/'); };
-  return std::ranges::all_of(text.substr(0, size), is_digit) &&
-         (padding == 0 || (padding <= 2 && text.size() % 4 == 0));
-}
-
-// Assimp frees a picture twice when its text can't be decoded. Only text files hold pictures as text.
-void CheckFbx(const util::Path& path) {
-  std::ifstream file(path.ToString(), std::ios::binary);
-  bool is_picture = false;  // from its key to the next key or bracket, which may be lines away
-  for (std::string line; std::getline(file, line);) {
-    if (line.starts_with("Kaydara FBX Binary")) return;
-    std::string_view rest = line;
-    const auto take = [&](std::size_t size) {
-      const std::string_view token = rest.substr(0, size);
-      rest.remove_prefix(token.size());
-      rest.remove_prefix(std::min(rest.find_first_not_of(" ,\t\r"), rest.size()));
-      return token;
-    };
-    take(0);
-    while (!rest.empty() && rest.front() != ';') {  // which begins a comment
-      const bool is_text = rest.front() == '"';
-      const std::size_t end = is_text ? rest.find('"', 1) : rest.find_first_of(" ,\t\r;:\"{}", 1);
-      const std::string_view token = take(is_text && end != rest.npos ? end + 1 : end);
-      if (rest.starts_with(':')) {
-        is_picture = token == "Content";
-        take(1);
-      } else if (token == "{" || token == "}") {
-        is_picture = false;
-      } else if (is_picture && (!is_text || end == rest.npos || !IsBase64(token.substr(1, token.size() - 2)))) {
-        Refuse("a picture in it can't be decoded");
-      }
-    }
-  }
 }
 
 }  // namespace
