@@ -10,16 +10,17 @@
 #include <stdexcept>
 
 #include "MeshNormals.h"
-#include "assimp/AdaptGltf.h"
 #include "assimp/AssimpDialect.h"
 #include "assimp/AssimpMaterials.h"
 #include "assimp/AssimpView.h"
-#include "assimp/CheckGltf.h"
-#include "assimp/DamagedFiles.h"
+#include "assimp/CheckCollada.h"
+#include "assimp/CheckFbx.h"
 #include "assimp/ObjectSpace.h"
 #include "assimp/PlyReader.h"
 #include "assimp/Skeletons.h"
-#include "assimp/UnpackDraco.h"
+#include "assimp/gltf/AdaptGltf.h"
+#include "assimp/gltf/CheckGltf.h"
+#include "assimp/gltf/UnpackDraco.h"
 #include "cgmath/BoxCorners.h"
 #include "util/Files.h"
 #include "util/Text.h"
@@ -59,7 +60,8 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
 }
 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
-  CheckForDamage(path, extension);
+  if (extension == ".dae") CheckCollada(path);
+  if (extension == ".fbx") CheckFbx(path);
   ReplacePlyReader(importer);
   importer.SetIOHandler(new FileSystem);  // which the importer takes over
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);

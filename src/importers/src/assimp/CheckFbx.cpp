@@ -7,7 +7,6 @@
 #include <cstring>
 #include <istream>
 #include <sstream>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -15,12 +14,11 @@
 #include <utility>
 #include <vector>
 
+#include "assimp/DamagedFiles.h"
 #include "util/Files.h"
 
 namespace importer {
 namespace {
-
-[[noreturn]] void Refuse(const std::string& damage) { throw std::runtime_error("the file is damaged: " + damage); }
 
 // Which models stand in which. Assimp goes down from each to those in it, and never comes back from a loop.
 class ModelTree {
@@ -52,7 +50,7 @@ class ModelTree {
         if (--parent_counts[child] == 0) free.push_back(child);
       }
     }
-    if (!children.empty()) Refuse("an object in it contains itself");
+    if (!children.empty()) RefuseDamagedFile("an object in it contains itself");
   }
 
  private:
@@ -97,7 +95,7 @@ ModelTree ReadText(std::istream& file) {
         if (is_key) take(1);
       } else if (key == "Content") {
         if (!is_text || end == rest.npos || !IsBase64(token.substr(1, token.size() - 2)))
-          Refuse("a picture in it can't be decoded");
+          RefuseDamagedFile("a picture in it can't be decoded");
       } else if (key == "Model" || key == "C") {
         values.emplace_back(is_text ? token.substr(1, end - 1) : token);
       }
@@ -108,7 +106,7 @@ ModelTree ReadText(std::istream& file) {
 }
 
 std::string_view Take(std::string_view& bytes, std::size_t size) {
-  if (size > bytes.size()) Refuse("a record in it ends too early");
+  if (size > bytes.size()) RefuseDamagedFile("a record in it ends too early");
   const std::string_view taken = bytes.substr(0, size);
   bytes.remove_prefix(size);
   return taken;
@@ -154,7 +152,7 @@ void VisitRecords(std::string_view file, std::size_t begin, std::size_t end, con
     const std::string_view name = Take(rest, TakeNumber<std::uint8_t>(rest));
     const std::string_view properties = Take(rest, properties_size);
     const std::size_t children = end - rest.size();
-    if (record_end < children || record_end > end) Refuse("a record in it ends in another");
+    if (record_end < children || record_end > end) RefuseDamagedFile("a record in it ends in another");
     visit(name, properties, children, record_end);
     begin = record_end;
   }
@@ -162,7 +160,7 @@ void VisitRecords(std::string_view file, std::size_t begin, std::size_t end, con
 
 ModelTree ReadBinary(std::string_view file) {
   constexpr std::size_t kHeaderSize = 27;
-  if (file.size() < kHeaderSize) Refuse("it ends too early");
+  if (file.size() < kHeaderSize) RefuseDamagedFile("it ends too early");
   ModelTree tree;
   const auto add = [&](std::string_view name, std::string_view properties, std::size_t, std::size_t) {
     if (name == "Model" || name == "C") tree.Add(name, GetValues(properties));

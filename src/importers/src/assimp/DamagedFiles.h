@@ -2,12 +2,9 @@
 
 #include <string>
 
-#include "util/Path.h"
-
 namespace importer {
 
-// Refuses files with a damage at which Assimp would crash or never come to an end, which takes the whole process along.
-// Throws std::runtime_error with the reason.
-void CheckForDamage(const util::Path& path, const std::string& extension);
+// Ends the import of a file, by an exception with what is wrong with it.
+[[noreturn]] void RefuseDamagedFile(const std::string& damage = "");
 
 }  // namespace importer

@@ -9,6 +9,7 @@
 #include <numeric>
 #include <stdexcept>
 
+#include "assimp/DamagedFiles.h"
 #include "pbrtParser/Ply.h"
 #include "util/Files.h"
 
@@ -18,7 +19,7 @@ namespace {
 void CheckCorners(const pbrt::Ply& ply) {
   const auto is_vertex = [&](int index) { return index >= 0 && static_cast<std::size_t>(index) < ply.vertex.size(); };
   if (!std::ranges::all_of(ply.corner, is_vertex)) {
-    throw std::runtime_error("the file is damaged: a face names a vertex that isn't there");
+    RefuseDamagedFile("a face names a vertex that isn't there");
   }
 }
 

@@ -1,9 +1,10 @@
-#include "assimp/CheckGltf.h"
+#include "assimp/gltf/CheckGltf.h"
 
 #include <algorithm>
 #include <map>
-#include <stdexcept>
 #include <string>
+
+#include "assimp/DamagedFiles.h"
 
 namespace importer {
 namespace {
@@ -11,7 +12,7 @@ namespace {
 using nlohmann::json;
 
 void Require(bool condition) {
-  if (!condition) throw std::runtime_error("the file is damaged");
+  if (!condition) RefuseDamagedFile();
 }
 
 // Whether so many elements, each of them `stride` bytes after the last, lie within the bytes.

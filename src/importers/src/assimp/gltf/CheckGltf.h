@@ -1,6 +1,6 @@
 #pragma once
 
-#include "assimp/GltfFile.h"
+#include "assimp/gltf/GltfFile.h"
 
 namespace importer {
 

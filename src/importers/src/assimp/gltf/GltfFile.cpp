@@ -1,4 +1,4 @@
-#include "assimp/GltfFile.h"
+#include "assimp/gltf/GltfFile.h"
 
 #include <fmt/format.h>
 
@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "assimp/DamagedFiles.h"
 #include "assimp/SceneFiles.h"
 #include "util/Base64.h"
 #include "util/Files.h"
@@ -102,12 +103,12 @@ void JoinBuffers(Gltf& gltf, const util::Path& folder) {
       starts.back() = 0;  // the one of the binary form
     }
     if (gltf.buffer.size() < starts.back() + ToSize(buffer.at("byteLength"))) {
-      throw std::runtime_error("the file is damaged");
+      RefuseDamagedFile();
     }
   }
   for (json& view : gltf.document["bufferViews"]) {
     const std::size_t buffer = ToSize(view.at("buffer"));
-    if (buffer >= starts.size()) throw std::runtime_error("the file is damaged");
+    if (buffer >= starts.size()) RefuseDamagedFile();
     view["byteOffset"] = GetOffset(view) + starts[buffer];
     view["buffer"] = 0;
   }
@@ -132,7 +133,7 @@ std::optional<Gltf> ReadGltf(const util::Path& path) {
 std::size_t ToSize(const json& number) {
   constexpr std::int64_t kLargest = std::int64_t(1) << 53;  // which JSON holds exactly, and no sum of a few overflows
   const auto size = util::ReadJsonNumber<std::int64_t>(number);
-  if (size < 0 || size > kLargest) throw std::runtime_error("the file is damaged");
+  if (size < 0 || size > kLargest) RefuseDamagedFile();
   return static_cast<std::size_t>(size);
 }
 

@@ -1,4 +1,4 @@
-#include "assimp/AdaptGltf.h"
+#include "assimp/gltf/AdaptGltf.h"
 
 #include <fmt/format.h>
 
@@ -8,10 +8,11 @@
 #include <limits>
 #include <map>
 #include <set>
-#include <stdexcept>
 #include <string>
 #include <utility>
 #include <vector>
+
+#include "assimp/DamagedFiles.h"
 
 namespace importer {
 namespace {
@@ -38,7 +39,7 @@ NumberFormat GetFormat(std::size_t component_type) {
   if (component_type == kUnsignedByte) return {ReadNumber<std::uint8_t>, 1};
   if (component_type == kShort) return {ReadNumber<std::int16_t>, 2};
   if (component_type == kUnsignedShort) return {ReadNumber<std::uint16_t>, 2};
-  throw std::runtime_error("the file is damaged");
+  RefuseDamagedFile();
 }
 
 // Assimp copies the bits of integers into its floats.
@@ -49,7 +50,7 @@ void ConvertToFloats(json& accessor, Gltf& gltf) {
   if (!accessor.contains("bufferView")) return;  // all of them are zero
 
   const std::string shape = accessor.at("type");
-  if (!shape.starts_with("VEC")) throw std::runtime_error("the file is damaged");
+  if (!shape.starts_with("VEC")) RefuseDamagedFile();
   const std::size_t width = shape.back() - '0', count = ToSize(accessor.at("count"));
   const auto [read, size] = GetFormat(type);
   const bool normalized = accessor.value("normalized", false);

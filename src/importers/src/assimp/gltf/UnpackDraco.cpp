@@ -1,13 +1,14 @@
-#include "assimp/UnpackDraco.h"
+#include "assimp/gltf/UnpackDraco.h"
 
 #include <draco/compression/decode.h>
 
 #include <algorithm>
 #include <array>
 #include <cstdint>
-#include <stdexcept>
 #include <string_view>
 #include <vector>
+
+#include "assimp/DamagedFiles.h"
 
 namespace importer {
 namespace {
@@ -18,7 +19,7 @@ std::unique_ptr<draco::Mesh> Decode(std::string_view bytes) {
   draco::DecoderBuffer buffer;
   buffer.Init(bytes.data(), bytes.size());
   auto mesh = draco::Decoder().DecodeMeshFromBuffer(&buffer);
-  if (!mesh.ok()) throw std::runtime_error("the file is damaged");
+  if (!mesh.ok()) RefuseDamagedFile();
   return std::move(mesh).value();
 }
 
@@ -46,7 +47,7 @@ std::size_t AddValues(std::size_t type, const draco::Mesh& mesh, const draco::Po
     case kFloat:
       return AddValues<float>(mesh, attribute, gltf);
     default:
-      throw std::runtime_error("the file is damaged");
+      RefuseDamagedFile();
   }
 }
 
@@ -75,7 +76,7 @@ void Unpack(json& primitive, const json& packed, Gltf& gltf) {
     const draco::PointAttribute* const attribute = mesh->GetAttributeByUniqueId(ToSize(id));
     constexpr std::array kTypes{"SCALAR", "VEC2", "VEC3", "VEC4"};
     const std::size_t width = attribute ? attribute->num_components() : 0;
-    if (width < 1 || width > kTypes.size()) throw std::runtime_error("the file is damaged");
+    if (width < 1 || width > kTypes.size()) RefuseDamagedFile();
     json& accessor = gltf.document["accessors"].at(ToSize(primitive.at("attributes").at(name)));
     accessor["bufferView"] = AddValues(ToSize(accessor.at("componentType")), *mesh, *attribute, gltf);
     accessor["byteOffset"] = 0;
