@@ -75,6 +75,13 @@ TEST_F(ImageLoading, ReloadsAnImageAndLeavesItsTextureAlone) {
     ASSERT_FALSE(texture.Has<world::ReloadImageTexture>());
   }
   EXPECT_EQ(texture.Get<world::Texture>(), world::Texture(settings));
+
+  // A copied folder's scene still names the file that it was copied from.
+  const util::Path original = WriteImage("original.png", 3);
+  image.Get<world::ImageData>().source = world::DiskImageRef{original, path};
+  texture.Emplace<world::ReloadImageTexture>();
+  Finish();
+  EXPECT_FALSE(world::GetImageCache(world)->byte_cache->Contains(original));
 }
 
 TEST_F(ImageLoading, TurnsATextureIntoTheImage) {

@@ -31,16 +31,18 @@ TEST(ImageData, PathsAreFilledFromEachOther) {
   EXPECT_EQ(Normalized(EmbeddedImageRef{"", ImageSource::kSketchUp}), none);
 }
 
-TEST(ImagePaths, AreWhereTheSceneKnewThemOrBesideTheModel) {
+TEST(ImagePaths, AreBesideTheModelOrWhereTheSceneKnewThem) {
   const TemporaryFolder old_folder, folder;
-  const util::Path still_there = old_folder.Write("tex/oak.png", "");
+  const util::Path original = old_folder.Write("tex/oak.png", "");
   const util::Path came_along = folder.Write("tex/oak.png", "");
+  const util::Path stayed_behind = old_folder.Write("tex/elm.png", "");
   const util::Path among_images = folder.Write("images/pine.png", "");
   const struct {
     DiskImageRef stored;
     util::Path file;
   } cases[] = {
-      {{still_there, "tex/oak.png"}, still_there},
+      {{original, "tex/oak.png"}, came_along},
+      {{stayed_behind, "tex/elm.png"}, stayed_behind},
       {{old_folder / "gone/oak.png", "tex/oak.png"}, came_along},
       {{"oak.png", "tex/oak.png"}, came_along},
       {{"C:/tex/pine.png", "C:/tex/pine.png"}, among_images},

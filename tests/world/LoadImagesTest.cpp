@@ -40,6 +40,22 @@ TEST_F(LoadImagesTest, ReadsWhatItCanAndRemembersItUnderItsOldName) {
   EXPECT_EQ(embedded.Get<ImageData>().image, moved.Get<ImageData>().image);
 }
 
+TEST_F(LoadImagesTest, TellsTheFilesOfACopiedFolderFromThoseThatTheSceneKnew) {
+  const util::Path original = folder / "house/a.ppm", copy = WriteImage("house-2/a.ppm");
+  // One model after the other, in the same window.
+  std::vector<Entity> images;
+  for (const util::Path& file : {copy, original, copy}) {
+    images.push_back(CreateImage(original, file));
+    LoadImages(world, cache);
+    WriteImage("house/a.ppm");
+  }
+
+  EXPECT_EQ(images[0].Get<ImageData>().image, cache->Get(copy));
+  EXPECT_EQ(images[1].Get<ImageData>().image, cache->Get(original));
+  EXPECT_EQ(images[2].Get<ImageData>().image, cache->Get(copy));
+  EXPECT_NE(cache->Get(copy), cache->Get(original));
+}
+
 TEST_F(LoadImagesTest, ReadsManyAtATime) {
   std::vector<Entity> images;
   for (int i = 0; i < 40; ++i) images.push_back(CreateImage("", WriteImage(fmt::format("{}.ppm", i).c_str())));

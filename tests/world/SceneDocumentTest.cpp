@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "TemporaryFolder.h"
 #include "TestFolder.h"
 #include "config/AppGlobals.h"
 #include "imaging/ImageCache.h"
@@ -97,6 +98,21 @@ TEST(SceneDocument, ImagesInTheModelsFolderAreNamedRelativeToIt) {
     EXPECT_EQ(entities[i]["image"]["disk_path"], cases[i].second);
     EXPECT_EQ(entities[i]["image"]["path"], cases[i].second);
     EXPECT_EQ(entities[i]["image"]["cache_key"], "key");
+  }
+}
+
+TEST(SceneDocument, FindsTheImagesOfACopiedFolderThereAndThoseOfAModelSavedElsewhereWhereTheyWere) {
+  const TemporaryFolder house, copied, elsewhere;
+  const util::Path original = house.Write("tex/wood.png", ""), copy = copied.Write("tex/wood.png", "");
+  World world;
+  world.ctx().emplace<SketchUpModel>().path = house / "house.skp";
+  CreateImageEntity(world, {.source = DiskImageRef{"wood", original}});
+  const std::string text = SketchUpSerializer::Serialize(world);
+
+  for (const auto& [folder, file] : {std::pair(copied.GetPath(), copy), std::pair(elsewhere.GetPath(), original)}) {
+    World opened;
+    ASSERT_TRUE(Read(text, opened, folder / "house.skp"));
+    EXPECT_EQ(std::get<DiskImageRef>(FindNewest<ImageData>(opened)->source).disk_path, file);
   }
 }
 

@@ -42,7 +42,8 @@ imaging::ImageVariant Load(const Cache& cache, const world::DiskImageRef& file) 
 // Whatever the cache thinks of the file. It keeps the old pixels when there are no new ones.
 imaging::ImageVariant Reload(const Cache& cache, const world::DiskImageRef& file) {
   const imaging::ImageVariant image = Load(imaging::AggregateImageCache::MakeNullCache(), file);
-  for (const util::Path& key : {file.path, file.disk_path}) cache->Put(key, image);
+  cache->Put(file.disk_path, image);
+  if (!file.path.ExistsAsFile()) cache->Put(file.path, image);
   return image;
 }
 

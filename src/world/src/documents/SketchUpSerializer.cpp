@@ -43,10 +43,10 @@ nlohmann::json WriteImage(const ImageData& image, const util::Path& folder) {
   return json;
 }
 
-void FollowFullPath(const nlohmann::json& entity_json, Entity entity) {
+void FollowFullPath(const nlohmann::json& entity_json, const util::Path& folder, Entity entity) {
   auto* image = entity.TryGet<ImageData>();
   auto* disk = image ? std::get_if<DiskImageRef>(&image->source) : nullptr;
-  if (!disk) return;
+  if (!disk || GetExpectedPath(folder, disk->disk_path).ExistsAsFile()) return;
   const auto full_path = entity_json[KeyName<ImageData>::value].value(kFullPath, util::Path());
   if (full_path.ExistsAsFile()) disk->disk_path = full_path;
 }
@@ -112,9 +112,9 @@ bool SketchUpSerializer::Deserialize(const std::string& json, const util::Path& 
     return true;
   }
 
-  const auto read_entity = [](const nlohmann::json& entity_json, Entity entity) {
+  const auto read_entity = [folder = path.GetParent()](const nlohmann::json& entity_json, Entity entity) {
     DeserializeEntity(entity_json, entity, SerializedComponents());
-    FollowFullPath(entity_json, entity);
+    FollowFullPath(entity_json, folder, entity);
   };
   if (!ReadDocument(json, VersionKey::kOptional, world, read_entity)) return false;
 

@@ -48,16 +48,20 @@ void ResolveImagePaths(World& world, const util::Path& model, ImageScope scope) 
     auto* disk = std::get_if<DiskImageRef>(&image.source);
     if (!disk || disk->disk_path.IsEmpty() || disk->disk_path.HasRootDirectory()) continue;
 
+    const util::Path expected = GetExpectedPath(folder, disk->disk_path);
+    if (expected.ExistsAsFile()) {
+      disk->disk_path = expected;
+      continue;
+    }
     if (scope == ImageScope::kAnywhere && IsFullPath(disk->path) && disk->path.ExistsAsFile()) {
       disk->disk_path = disk->path;
       continue;
     }
-    const util::Path expected = GetExpectedPath(folder, disk->disk_path);
     const util::Path among_images = folder / "images" / disk->disk_path.GetFileName();
-    if (!expected.ExistsAsFile() && !among_images.ExistsAsFile()) {
+    if (!among_images.ExistsAsFile()) {
       spdlog::warn("Could not resolve relative image path '{}' for model '{}'.", disk->disk_path, model);
     }
-    disk->disk_path = !expected.ExistsAsFile() && among_images.ExistsAsFile() ? among_images : expected;
+    disk->disk_path = among_images.ExistsAsFile() ? among_images : expected;
   }
 }
 

@@ -26,20 +26,24 @@ util::Path GetDiskPath(const ImageData& image) {
 }
 
 imaging::ImageVariant Load(const ImageData& image, const std::shared_ptr<imaging::AggregateImageCache>& cache) {
-  // The scene may know a file by the name that it had elsewhere.
+  const imaging::ImageLoader loader(cache);
   const util::Path& key = image.GetCacheKey();
   const util::Path disk_path = GetDiskPath(image);
-  if (!cache->HasFileChanged(key) && !cache->HasFileChanged(disk_path)) {
-    if (auto cached = cache->Get(key); HasPixels(cached)) return cached;
-  }
-
-  const imaging::ImageLoader loader(cache);
   if (!disk_path.IsEmpty() && disk_path != key) {
     auto loaded = loader.LoadFromCacheOrDisk(disk_path);
     if (HasPixels(loaded)) {
-      cache->Put(key, loaded);
+      // The scene may know a file by the name that it had elsewhere. In a copied folder that is another file's, which
+      // may also come back later.
+      if (!key.ExistsAsFile()) {
+        cache->Put(key, loaded);
+        cache->RememberFile(key, {});
+      }
       return loaded;
     }
+  }
+
+  if (!cache->HasFileChanged(key)) {
+    if (auto cached = cache->Get(key); HasPixels(cached)) return cached;
   }
   return loader.LoadFromCacheOrDisk(key);
 }

@@ -19,8 +19,8 @@ void ConfineToFolder(const util::Path& folder, util::Path& path);
 enum class ImageScope { kAnywhere, kFolder };
 
 // Finds the images that are named relative to the model: below its folder, or in the "images" folder there. With
-// kAnywhere, a file that is still where the scene knew it comes first: a model that is saved elsewhere leaves its
-// images behind. `model` is the model's file or its folder.
+// kAnywhere, one that isn't where it is expected may still be where the scene knew it: a model that is saved elsewhere
+// leaves its images behind, while a copied folder has its own. `model` is the model's file or its folder.
 void ResolveImagePaths(World& world, const util::Path& model, ImageScope scope);
 
 }  // namespace world
