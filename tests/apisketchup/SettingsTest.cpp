@@ -572,6 +572,32 @@ TEST_F(Document, KnowsALightThatHasAnotherIdSince) {
   EXPECT_EQ(lights[2].Get<world::Light>().temperature, 3000.0f);
 }
 
+TEST_F(Document, ANewLightGoesOnAsOneThatWentAndNotAsOneThatMoved) {
+  const auto lamp_at = [](int id, float x) {
+    Record record = Lamp(id, 1);
+    record.transform.t.x = x;
+    return AddComponentInstanceMessage{record};
+  };
+  const auto open = [](MirroredModel& mirror) {
+    mirror.Apply(AddDefinition(1), AddDefinition(2, {Lamp(20, 1, 2)}), AddComponentInstanceMessage{Instance(30, 2)});
+  };
+  const auto is_newest_on = [](MirroredModel& mirror) { return mirror.Newest<world::Light>().enabled; };
+  open(*this);
+  Apply(AddComponentInstanceMessage{Instance(31, 2, 0, 5)});
+  for (const world::Entity light : All<world::Light>()) light.Get<world::Light>().enabled = false;
+  const std::string document = Save();
+
+  MirroredModel exploded, moved;
+  open(exploded);
+  exploded.Apply(lamp_at(40, 5), LoadUserDataMessage{document});
+  EXPECT_FALSE(is_newest_on(exploded));
+
+  open(moved);
+  moved.Apply(AddComponentInstanceMessage{Instance(31, 2, 0, 5)}, LoadUserDataMessage{document});
+  moved.Apply(UpdateComponentInstanceMessage{Instance(31, 2, 0, 9)}, lamp_at(40, 5));
+  EXPECT_TRUE(is_newest_on(moved));
+}
+
 TEST_F(Document, LeavesTheSizeOfAnAreaLightToTheHost) {
   Apply(AddDefinition(1), AddComponentInstanceMessage{Lamp(20, 1, 0, world::LightType::kArea)});
   Record scaled = Lamp(20, 1, 0, world::LightType::kArea);

@@ -3,7 +3,6 @@
 #include <spdlog/spdlog.h>
 
 #include <unordered_map>
-#include <unordered_set>
 
 #include "geometry/InstanceLights.h"
 #include "materials/CopyMaterial.h"
@@ -99,13 +98,18 @@ std::unordered_map<Id, world::ConstEntity> IndexLights(const world::World& sourc
   return lights;
 }
 
-// A light that the host has under another id since, or will have again, is one that went from its place.
-void RememberLights(const world::World& source, const std::unordered_set<world::SketchUpPersistentInstanceId>& present,
-                    InstanceLights& lights) {
-  for (const auto& [entity, id, host] :
-       source.view<const world::SketchUpPersistentInstanceId, const world::HostLight>().each()) {
+using LightCopies = std::unordered_map<world::SketchUpPersistentInstanceId, int>;
+
+// A light that the host has under another id since, or will have again, is one that went from its place. While none of
+// its copies is missing, none went.
+void RememberLights(const world::World& source, const LightCopies& present, InstanceLights& lights) {
+  const auto stored = source.view<const world::SketchUpPersistentInstanceId, const world::HostLight>();
+  LightCopies missing;
+  for (const auto& [entity, id, host] : stored.each()) ++missing[id];
+  for (const auto& [id, count] : present) missing[id] -= count;
+  for (const auto& [entity, id, host] : stored.each()) {
     if (!present.contains(id)) lights.Remember(id, GetSettings(source.GetEntity(entity)));
-    lights.RememberPlace(id, host);
+    if (missing[id] > 0) lights.RememberPlace(id, host);
   }
 }
 
@@ -116,14 +120,14 @@ void MergeLights(const world::World& source, world::World& destination, Instance
   // Older documents name lights by an id that means another one when the host starts anew.
   const bool is_older = source.view<const world::HostLight>().empty();
   const auto by_instance_id = is_older ? IndexLights<InstanceId>(source) : decltype(IndexLights<InstanceId>(source))();
-  std::unordered_set<PersistentId> present;
+  LightCopies present;
   std::size_t unmatched = 0;
   for (const auto& [entity, persistent_id, instance_id, data] :
        destination.view<PersistentId, InstanceId, world::Light>().each()) {
     const world::Entity light = destination.GetEntity(entity);
     if (const auto match = by_persistent_id.find(persistent_id); match != by_persistent_id.end()) {
       TakeSettings(light, GetSettings(match->second));
-      present.insert(persistent_id);
+      ++present[persistent_id];
     } else if (const auto older = by_instance_id.find(instance_id); older != by_instance_id.end()) {
       TakeSettings(light, GetSettings(older->second));
     } else {
