@@ -423,6 +423,26 @@ TEST_F(Sky, ChangesLikeTheHostsWhileNobodyLooks) {
   }
 }
 
+TEST_F(Sky, ComesBackWithItsSunAsTheUserLeftIt) {
+  const TemporaryFolder folder;
+  const world::SketchUpEnvironment dusk = Dusk(WritePanorama(folder, 2));
+  for (const bool stays_tracked : {true, false}) {
+    MirroredModel mirror;
+    mirror.Apply(SetEnvironmentTrackingMessage{true}, SetCurrentEnvironmentMessage{dusk});
+    mirror.Newest<world::Light>().temperature = 3000.0f;
+    mirror.Newest<world::EnvironmentData>() = world::MakeDefaultEnvironment();
+    mirror.Apply();
+    EXPECT_THAT(mirror.All<world::Light>(), IsEmpty());
+    if (!stays_tracked) mirror.Apply(SetEnvironmentTrackingMessage{false});
+
+    ChooseSky(mirror, dusk.image_path);
+    mirror.Apply();
+    ASSERT_THAT(mirror.All<world::Light>(), SizeIs(1));
+    EXPECT_EQ(mirror.Newest<world::Light>().temperature, 3000.0f);
+    EXPECT_EQ(GetSunDirection(mirror), dusk.sun_direction);
+  }
+}
+
 TEST_F(Sky, OfTheUserIsNeverTakenForOneOfTheHostOrOfAnotherModel) {
   const TemporaryFolder own, of_host, of_copy;
   Apply();

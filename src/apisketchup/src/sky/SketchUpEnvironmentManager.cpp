@@ -11,7 +11,6 @@
 #include "world/images/ImageCache.h"
 #include "world/images/ImageData.h"
 #include "world/scene/Environment.h"
-#include "world/sketchup/SketchUpPictures.h"
 #include "world/sketchup/SketchUpShadows.h"
 
 namespace su {
@@ -39,11 +38,15 @@ std::optional<world::Entity> FindPicture(world::World& world, world::Entity sky)
   return texture ? world::FindWith<world::ImageData>(world, texture->image_id) : std::nullopt;
 }
 
+bool ShowsPictureOf(world::World& world, world::Entity sky, const Environment& environment) {
+  const auto picture = FindPicture(world, sky);
+  return picture && picture->Get<world::ImageData>().GetCacheKey() == environment.image_path;
+}
+
 // Whether the picture is that of the environment which the sky has followed.
 bool ShowsFollowed(world::World& world, world::Entity sky) {
   const auto* followed = sky.TryGet<world::FollowedSketchUpEnvironment>();
-  const auto picture = followed ? FindPicture(world, sky) : std::nullopt;
-  return picture && picture->Get<world::ImageData>().GetCacheKey() == followed->image_path;
+  return followed && ShowsPictureOf(world, sky, *followed);
 }
 
 // Older documents don't tell what a sky has followed. The host's pictures are in a folder of one name everywhere.
@@ -129,7 +132,7 @@ void SketchUpEnvironmentManager::UpdateNishitaSunFromShadows() {
 void SketchUpEnvironmentManager::Clear() {
   spdlog::debug("SketchUpEnvironmentManager::Clear()");
   for (const auto& [id, entity] : std::exchange(environments_, {})) world_.DeleteEntity(entity);
-  world_.clear<StoredSky, world::FollowedSketchUpEnvironment>();
+  world_.clear<StoredSky, FormerLinkedSun, world::FollowedSketchUpEnvironment>();
   world::DeleteSketchUpLinkedSun(world_);
   is_sky_behind_ = false;
 }
@@ -189,16 +192,26 @@ void SketchUpEnvironmentManager::TakePresentPicture(world::Entity sky) {
   }
 }
 
-// It belongs to the picture: any other sky ends it.
+// It belongs to the picture: any other sky ends it, and it comes back with the picture.
 void SketchUpEnvironmentManager::UpdateLinkedSun(world::Entity sky) {
+  const auto* former = sky.TryGet<FormerLinkedSun>();
+  if (former && ShowsPictureOf(world_, sky, former->followed)) {
+    sky.EmplaceOrReplace<world::FollowedSketchUpEnvironment>(former->followed);
+    ApplyLinkedSun(former->followed, former->light);
+    return sky.Remove<FormerLinkedSun>();
+  }
+
+  const auto sun = world::FindNewestEntity<world::SketchUpEnvironmentLinkedSun>(world_);
   if (!ShowsFollowed(world_, sky)) {
+    const auto* followed = sky.TryGet<world::FollowedSketchUpEnvironment>();
+    if (sun && followed) sky.EmplaceOrReplace<FormerLinkedSun>(*followed, sun->Get<world::Light>());
     const bool is_tracked = world_.ctx().get<world::SketchUpEnvironmentTracking>().enabled;
     if (!is_tracked && !sky.Has<StoredSky>()) sky.Remove<world::FollowedSketchUpEnvironment>();
     return world::DeleteSketchUpLinkedSun(world_);
   }
 
   const auto& followed = sky.Get<world::FollowedSketchUpEnvironment>();
-  if (!followed.linked_sun || world::FindNewestEntity<world::SketchUpEnvironmentLinkedSun>(world_)) return;
+  if (!followed.linked_sun || sun) return;
   const auto* stored = sky.TryGet<StoredSky>();
   ApplyLinkedSun(followed, stored && stored->sun ? *stored->sun : MakeLinkedSun());
 }
@@ -227,6 +240,7 @@ void SketchUpEnvironmentManager::ApplySketchUpEnvironment(const Environment& env
   texture.power = environment.skydome_exposure;
   entity.Get<world::EnvironmentData>() = {.type = world::EnvironmentType::kTexture, .data = texture};
   entity.EmplaceOrReplace<world::FollowedSketchUpEnvironment>(environment);
+  entity.Remove<FormerLinkedSun>();
   entity.MarkDirty();
 
   ApplyLinkedSun(environment, MakeLinkedSun());
@@ -258,7 +272,7 @@ void SketchUpEnvironmentManager::ApplyLinkedSun(const Environment& environment, 
 void SketchUpEnvironmentManager::ApplyDefaultEnvironment() {
   spdlog::debug("SketchUpEnvironmentManager::ApplyDefaultEnvironment()");
   const world::Entity sky = GetRenderEnvironment(world_);
-  sky.Remove<world::FollowedSketchUpEnvironment>();
+  sky.Remove<FormerLinkedSun, world::FollowedSketchUpEnvironment>();
   world::ResetEnvironment(world_, sky);
 }
 

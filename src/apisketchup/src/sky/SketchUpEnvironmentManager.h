@@ -5,7 +5,7 @@
 
 #include "world/Entity.h"
 #include "world/scene/Light.h"
-#include "world/sketchup/SketchUpEnvironment.h"
+#include "world/sketchup/SketchUpPictures.h"
 
 namespace su {
 
@@ -13,6 +13,13 @@ namespace su {
 // as anybody knows.
 struct StoredSky {
   std::optional<world::Light> sun;  // that of the host's environment, beside it in the document
+};
+
+// Component of the render's environment while it is another sky: the host's whose picture it showed before, and the sun
+// beside that.
+struct FormerLinkedSun {
+  world::FollowedSketchUpEnvironment followed;
+  world::Light light;
 };
 
 // Mirrors the host's environments. While they are tracked, the current one takes the place of the render's; apart from
