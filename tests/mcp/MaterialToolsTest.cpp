@@ -202,6 +202,7 @@ class AssetTools : public MaterialTools {
       Context<asslib::AssetLibrary>().index.AddAsset(std::make_shared<FakeAsset>(std::move(info), source));
     };
     add({.type = kHdri, .id = "dusk", .name = "Dusk"}, "Poly Haven");
+    add({.type = kHdri, .id = "noon", .name = "Noon"}, "Poly Haven");
     add({.type = kMaterial, .id = "pane", .name = "Window", .categories = {"Glass"}, .tags = {"clear"}}, "My Library");
     add({.type = kMaterial, .id = "offline", .name = "bottle", .categories = {"Things"}, .tags = {"glass"}},
         "Poly Haven");
@@ -251,6 +252,14 @@ TEST_F(AssetTools, ApplyAnHdriAndThenTheOtherSettings) {
                                      {R"({"type": "HDRI", "hdri": "dawn"})", "There's no HDRI with the id 'dawn'"}});
   Call found = Start("set_environment", R"({"type": "HDRI", "hdri": "dusk"})");
   EXPECT_EQ(GetAnswer(Finish(found))["environment"]["hdri_id"], "dusk");
+
+  json previous;
+  for (const char* hdri : {"dusk", "noon"}) {
+    Call set = Start("set_environment", json{{"hdri", hdri}, {"hdri_rotation", 90}, {"power", 3}}.dump());
+    previous = GetAnswer(Finish(set))["previous"];
+  }
+  Call taken_back = Start("set_environment", previous.dump());
+  EXPECT_EQ(GetAnswer(Finish(taken_back))["environment"], previous) << "with the settings that both had";
 }
 
 TEST_F(AssetTools, TellWhyAMaterialWasNotApplied) {

@@ -123,7 +123,8 @@ std::optional<ToolOutcome> TakeBack(world::World& world, json& arguments) {
 
   if (arguments.value("type", json()) == "HDRI") TakeBackHdri(world, current, arguments);
   if (HasAll(arguments, {"enabled", "transparent", "power"})) {
-    if (keeps_type) PassOverUnchanged(arguments, current);
+    // An HDRI that replaces another one begins with the defaults.
+    if (keeps_type && !arguments.contains("hdri")) PassOverUnchanged(arguments, current);
     // A switch, but one that presets set, too.
     if (arguments.value("sun_disk", json()) == current.value("sun_disk", json())) PassOver(arguments, {"sun_disk"});
     // The densities of another state tell its haze better.
