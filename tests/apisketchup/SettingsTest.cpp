@@ -655,6 +655,7 @@ TEST_F(Document, TheNextModelStartsClean) {
   EXPECT_THAT(All<util::UUID>(), SizeIs(entities));
   EXPECT_THAT(Drawn(), ElementsAre(2));
   EXPECT_EQ(Newest<world::ToneMappingData>().exposure, 0.0f);
+  EXPECT_EQ(All<world::Camera>().at(0).Get<world::EntityName>().name, "Camera");
   EXPECT_TRUE(Newest<world::EnvironmentData>().transparent);
   EXPECT_TRUE(world.ctx().contains<world::ResumeRenderingRequest>()) << "a pause would hide the model";
 }

@@ -22,6 +22,7 @@ void RenewSettings(world::World& world) {
     for (const auto id : world.view<Settings>()) {
       if (id != sky.GetId()) world.DeleteEntity(world.GetEntity(id));
     }
+    if constexpr (std::is_same_v<Settings, world::Camera>) world::CreateCameraEntity(world, {});  // which has a name
     world::FindOrCreateSettings<Settings>(world);
   });
   world::FindNewestEntity<world::AutoExposureData>(world)->Get<world::AutoExposureData>().enabled = true;
