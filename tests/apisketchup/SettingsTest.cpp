@@ -161,9 +161,10 @@ TEST_F(Materials, OfAStoredSceneShowTheHostsPresentPictures) {
       EXPECT_EQ(GetColorPixel(repainted, repainted.All<world::Material>().at(0)), 20);
       EXPECT_TRUE(repainted.Newest<world::Material>().emission.enabled);
 
-      plain.Apply(AddMaterialMessage{Paint(7, {0, 0, 1})}, LoadUserDataMessage{stored});
+      plain.Apply(AddMaterialMessage{Paint(7, {0, 0, 0.5f})}, LoadUserDataMessage{stored});
       const auto& material = plain.Newest<world::Material>();
-      EXPECT_EQ(GetTexture<world::ConstantTexture>(plain, material.color_id).rgb.b, 1.0f);
+      EXPECT_NEAR(GetTexture<world::ConstantTexture>(plain, material.color_id).rgb.b, 0.214f, 0.001f)
+          << "in linear RGB";
       EXPECT_EQ(GetTexture<world::FloatConstantTexture>(plain, material.opacity_id).value, 1.0f);
       EXPECT_THAT(plain.All<world::ImageData>(), IsEmpty());
       EXPECT_TRUE(material.emission.enabled);

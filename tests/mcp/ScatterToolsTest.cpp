@@ -110,6 +110,18 @@ TEST_F(ScatterTools, MakeChangeAndRemove) {
   ExpectRefusals("remove_scatter", {{R"({"scatter": "Meadow"})", "There's no scatter with the id or name 'Meadow'"}});
 }
 
+TEST_F(ScatterTools, KeepThePaintOfAnObjectThatAppearsMoreOften) {
+  Set(R"({"scatter": "Meadow", "surfaces": ["Lawn"], "objects": [{"object": "Grass"}]})");
+  const auto get_grass = [&]() -> world::ScatterInput& {
+    return world::FindNewestEntity<world::Scatter>(world_)->Get<world::Scatter>().inputs.at(1);
+  };
+  const world::ScatterMaterialRef green{70, "Green"};
+  get_grass().material = green;
+  Set(R"({"scatter": "Meadow", "objects": [{"object": "Grass", "weight": 3}]})");
+  EXPECT_EQ(get_grass().weight, 3);
+  EXPECT_EQ(get_grass().material, green);
+}
+
 TEST_F(ScatterTools, AnswerOnceTheInstancesAreThere) {
   Call call = Start("set_scatter", R"({"scatter": "Meadow", "surfaces": ["Lawn"], "objects": [{"object": "104"}]})");
   EXPECT_FALSE(call.Poll() || call.Poll() || call.Poll() || call.Poll());
