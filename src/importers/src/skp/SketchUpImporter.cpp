@@ -8,11 +8,10 @@
 #include "openskp/SkpParseError.h"
 #include "skp/OpenSkpModelLoader.h"
 #include "world/Find.h"
+#include "world/SceneSettings.h"
 #include "world/World.h"
 #include "world/app/Notifications.h"
 #include "world/images/ImageCache.h"
-#include "world/rendering/PostProcessing.h"
-#include "world/scene/Camera.h"
 #include "world/scene/VerticalFov.h"
 #include "world/sketchup/SketchUpModel.h"
 #include "world/sketchup/SketchUpView.h"
@@ -68,11 +67,16 @@ void WarnOfMissingEntities(const openskp::SkpModel& model, const util::Path& pat
   }
 }
 
-// A model without a stored scene has no say in them, like the files of other formats.
+// A model without a stored scene brings its view and the settings that files of other formats bring. The others would
+// take the place of the user's.
 void DropDefaultEffects(world::World& world) {
   if (!world.ctx().get<world::SketchUpModel>().json.empty()) return;
-  world.clear<world::AutoExposureData>();
-  world.clear<world::BloomGlareData>();
+  world::World usual;
+  CreateSceneDefaults(usual);
+  world::ForEachKindOfSettings([&]<class Settings>(std::type_identity<Settings>) {
+    const bool is_view = std::is_same_v<Settings, world::Camera>;
+    if (!is_view && usual.view<Settings>().empty()) world.clear<Settings>();
+  });
 }
 
 // A stored scene may bring the size of the picture without a view for it.
