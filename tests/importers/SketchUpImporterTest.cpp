@@ -14,6 +14,7 @@
 #include "world/images/ImageData.h"
 #include "world/materials/Material.h"
 #include "world/scene/Camera.h"
+#include "world/scene/Environment.h"
 #include "world/scene/Light.h"
 #include "world/scene/Mesh.h"
 #include "world/scene/Object.h"
@@ -239,6 +240,24 @@ TEST_F(SketchUpImport, BringsBackLightsAndTheStoredScene) {
   EXPECT_EQ(GetNewest<world::Light>(reopened).temperature, 2700);
   EXPECT_EQ(GetNewest<world::Camera>(reopened).resolution.height, 480);
   EXPECT_THAT(GetNewest<world::LightToWorld>(reopened).transform.t, IsNear(0, 0, 100 * kInch));
+}
+
+TEST_F(SketchUpImport, FindsTheImagesOfAStoredSceneFromAnyWorkingFolder) {
+  w::Model model{.root = {.faces = {{{w::Square(100)}}}}};
+  ASSERT_TRUE(Load(w::WriteSkp(model, 21)));
+  const world::DiskImageRef sky{"sky", folder_.Write("sky.png", GetFencePng())};
+  const util::UUID image_id = world::CreateImageEntity(world_, {.source = sky}).Get<util::UUID>();
+  world::FindNewestEntity<world::EnvironmentData>(world_)->Get<world::EnvironmentData>().data =
+      world::TextureEnvironment{image_id};
+  model.scene_document = world::SketchUpSerializer::Serialize(world_);
+
+  const TemporaryFolder moved;
+  const util::Path image = moved.Write("sky.png", GetFencePng());
+  const util::Path path = std::filesystem::relative(moved.Write("house.skp", w::WriteSkp(model, 21)));
+  world::World reopened;
+  ASSERT_TRUE(CreateImporter(path, imaging::AggregateImageCache::MakeCache())->LoadFromFile(path, reopened));
+  EXPECT_EQ(std::get<world::DiskImageRef>(GetNewest<world::ImageData>(reopened).source).disk_path.GetNormalized(),
+            image);
 }
 
 TEST_F(SketchUpImport, KeepsTheFilesViewAndTellsOfTheSunThatAStoredSceneCannotPlace) {

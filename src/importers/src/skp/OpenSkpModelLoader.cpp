@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <limits>
 
 #include "apisketchup/LightComponents.h"
@@ -56,7 +57,9 @@ OpenSkpModelLoader::OpenSkpModelLoader(su::SketchUpSystem& system, const openskp
     : system_(system), model_(model), placements_(placements), next_free_id_(FindFreeId(model)) {}
 
 void OpenSkpModelLoader::LoadModel(const util::Path& path) {
-  system_.Send(su::BeginNewModelMessage{path.ToString()});
+  // The images of a stored scene are looked for beside it, more than once.
+  const util::Path full_path = std::filesystem::absolute(path);
+  system_.Send(su::BeginNewModelMessage{full_path.ToString()});
   system_.Send(su::UpdateViewMessage{ChooseView(model_, placements_)});
   // A wider picture would cut off the top and bottom of the view. A stored scene brings its own size.
   system_.Send(su::MatchViewportMessage{});
