@@ -227,3 +227,21 @@ TEST_F(ZipTest, RefusesDamagedData) {
     EXPECT_FALSE(mz_zip_reader_init_mem(&archive, text.data(), text.size(), 0));
   }
 }
+
+TEST_F(ZipTest, TakesNoArchiveInsideForOneThatWasCutShort) {
+  Pack({"a"}, MakeNoise(10'000));
+  const std::string inner = Read(archive_);
+  level_ = 0;
+  Pack({"1.zip", "2.zip"}, inner);
+  const std::string whole = Read(archive_);
+  const std::size_t second = whole.find("PK\3\4", whole.find(inner) + inner.size());
+
+  for (const std::size_t size : {second, second + 10, second + 5000, whole.find("2.zip", second) + 5 + inner.size(),
+                                 whole.rfind("PK\1\2"), whole.rfind("PK\5\6")}) {
+    std::ofstream(archive_, std::ios::binary) << whole.substr(0, size);
+    EXPECT_EQ(Extract(), ZIP_ENOTOPEN) << size;
+  }
+
+  std::ofstream(archive_, std::ios::binary) << "#!/bin/sh\n" << whole;
+  EXPECT_EQ(Extract(), 0) << "what stands before an archive doesn't matter";
+}

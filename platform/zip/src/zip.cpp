@@ -43,12 +43,14 @@ struct Entry {
 struct FarEntry {
   std::optional<std::uint64_t> start;
   std::uint64_t distance = 0;
+  std::uint64_t last_position = 0;  // of those that were sought from the file's start
 };
 
 long Seek(void* far_entry, void* stream, ZPOS64_T offset, int origin) {
-  auto& [start, distance] = *static_cast<FarEntry*>(far_entry);
+  auto& [start, distance, last_position] = *static_cast<FarEntry*>(far_entry);
   if (start) distance = *std::exchange(start, std::nullopt) - offset;
   const std::uint64_t position = origin == SEEK_SET ? offset + distance : offset;
+  if (origin == SEEK_SET) last_position = position;
   return fseeko(static_cast<std::FILE*>(stream), static_cast<off_t>(position), origin);
 }
 
@@ -182,6 +184,21 @@ int ExtractEntry(zip_t& zip, const Entry& entry, const fs::path& target) {
   return result;
 }
 
+// Whether the data of an entry begins there, right behind its header.
+bool IsStartOfData(const char* archive, std::uint64_t position) {
+  constexpr std::uint64_t kFixedSize = 30, kLongestName = 0xFFFF, kLongestExtra = 0xFFFF;
+  std::string before(std::min(position, kFixedSize + kLongestName + kLongestExtra), '\0');
+  std::ifstream stream(archive, std::ios::binary);
+  stream.seekg(static_cast<std::streamoff>(position - before.size()));
+  stream.read(before.data(), static_cast<std::streamsize>(before.size()));
+  for (auto at = before.find("PK\3\4"); at != before.npos; at = before.find("PK\3\4", at + 1)) {
+    const std::string_view header = std::string_view(before).substr(at);
+    if (header.size() < kFixedSize) return false;
+    if (kFixedSize + ReadNumber(header.substr(26, 2)) + ReadNumber(header.substr(28, 2)) == header.size()) return true;
+  }
+  return false;
+}
+
 zip_t* OpenForReading(const char* name, int& error) {
   auto zip = std::make_unique<zip_t>();
   zlib_filefunc64_def functions;
@@ -189,7 +206,14 @@ zip_t* OpenForReading(const char* name, int& error) {
   functions.zseek64_file = Seek;
   functions.opaque = &zip->far_entry;
   zip->reader.reset(unzOpen2_64(name, &functions));
-  error = zip->reader ? ListEntries(zip->reader.get(), zip->entries) : ZIP_ENOTOPEN;
+  if (!zip->reader) {
+    error = ZIP_ENOTOPEN;
+    return nullptr;
+  }
+  // minizip takes the last directory in the file for the archive's own, and has just sought its first entry. When the
+  // archive was cut short, it is that of an archive among the entries.
+  const std::uint64_t start = zip->far_entry.last_position - unzGetOffset64(zip->reader.get());
+  error = IsStartOfData(name, start) ? ZIP_ENOTOPEN : ListEntries(zip->reader.get(), zip->entries);
   return error ? nullptr : zip.release();
 }
 
