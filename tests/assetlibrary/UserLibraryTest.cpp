@@ -283,6 +283,24 @@ TEST_F(UserLibraryTest, ClosingEndsImportsAndExports) {
   EXPECT_THAT(ListFiles(elsewhere_.GetPath()), ElementsAre("b.zip"));
 }
 
+TEST_F(UserLibraryTest, DeletesNothingWhileAnExportRuns) {
+  WritePack(user_dir_, "a");
+  Settle();
+  const asslib::AssetSet materials = {GetAsset("a")};
+
+  world_.ctx().emplace<asslib::ExportMaterialsRequest>(materials, elsewhere_ / "export.zip");
+  system_.OnUpdate(world_);
+  world_.ctx().emplace<asslib::DeleteSelectedMaterialsRequest>(materials);
+  system_.OnUpdate(world_);
+  EXPECT_THAT(TakeMessages(), ElementsAre("Nothing was deleted: an import or export is still running."));
+  EXPECT_THAT(GetIds(), ElementsAre("a"));
+  EXPECT_THAT(ListFiles(user_dir_), ElementsAre("a.zip"));
+
+  Settle();
+  Ask(asslib::DeleteSelectedMaterialsRequest{materials});
+  EXPECT_THAT(GetIds(), IsEmpty());
+}
+
 TEST_F(UserLibraryTest, NeverImportsOverAPack) {
   const std::string mine = util::ReadFile(WritePack(user_dir_, "a")).value();
   Settle();

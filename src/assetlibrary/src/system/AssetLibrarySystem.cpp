@@ -260,6 +260,10 @@ void AssetLibrarySystem::AddImportedPack(const AssetPtr& pack) {
 }
 
 void AssetLibrarySystem::Delete(world::World& world, const AssetSet& materials) {
+  // A running export may still need them.
+  if (!transfers_.empty()) {
+    return world::DisplayErrorNotification(world, "Nothing was deleted: an import or export is still running.");
+  }
   const std::set<std::string> ids = DeleteMaterials(library_, material_selection_, materials);
   if (ids.empty()) return;
 
