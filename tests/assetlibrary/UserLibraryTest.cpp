@@ -265,8 +265,8 @@ TEST_F(UserLibraryTest, ImportsBackupsOfAnySizePackByPack) {
   EXPECT_THAT(TakeMessages(), ElementsAre("Failed to import 'f.zip': the disk is full or write-protected."));
 }
 
-TEST_F(UserLibraryTest, ClosingEndsImportsAndExports) {
-  WritePack(user_dir_, "a");
+TEST_F(UserLibraryTest, ClosingEndsImportsButWaitsForExports) {
+  const Entries packs = {{"a.zip", *util::ReadFile(WritePack(user_dir_, "a"))}};
   Settle();
   const auto wait_for_the_end = [](std::stop_token stop) {
     while (!stop.stop_requested()) std::this_thread::yield();
@@ -280,7 +280,8 @@ TEST_F(UserLibraryTest, ClosingEndsImportsAndExports) {
   tasks_->OnDestroy(world_);
 
   EXPECT_THAT(ListFiles(user_dir_), ElementsAre("a.zip"));
-  EXPECT_THAT(ListFiles(elsewhere_.GetPath()), ElementsAre("b.zip"));
+  EXPECT_THAT(ListFiles(elsewhere_.GetPath()), ElementsAre("b.zip", "export.zip"));
+  EXPECT_TRUE(ReadArchive(elsewhere_ / "export.zip") == packs);
 }
 
 TEST_F(UserLibraryTest, DeletesNothingWhileAnExportRuns) {

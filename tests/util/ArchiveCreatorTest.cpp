@@ -51,17 +51,13 @@ TEST(ArchiveCreator, KeepsTheOldArchiveWhenASourceVanishes) {
   EXPECT_FALSE(util::ArchiveCreator("/dev/full").Pack());
 }
 
-TEST(ArchiveCreator, TellsItsProgressAndStops) {
+TEST(ArchiveCreator, TellsItsProgress) {
   const TemporaryFolder folder;
   util::WriteTextToFile(folder / "source", std::string(1'000'000, 'x'));
   util::ArchiveCreator archive(folder / "a.zip");
   for (const char* name : {"a", "b"}) archive.AddFile(folder / "source", name);
 
   std::vector<float> parts;
-  EXPECT_TRUE(archive.Pack({}, [&](float done) { parts.push_back(done); }));
+  EXPECT_TRUE(archive.Pack([&](float done) { parts.push_back(done); }));
   EXPECT_TRUE(std::ranges::is_sorted(parts) && parts.front() < 0.5f && parts.back() == 1);
-
-  std::stop_source stop;
-  EXPECT_FALSE(archive.Pack(stop.get_token(), [&](float) { stop.request_stop(); }));
-  EXPECT_THAT(Extract(folder / "a.zip", folder / "out"), testing::UnorderedElementsAre("a", "b"));
 }

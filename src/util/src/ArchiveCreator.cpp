@@ -32,7 +32,7 @@ std::uint64_t GetFileSize(const Path& file) {
   return error ? 0 : size;
 }
 
-// `note_progress` hears of every piece, and throws to end it.
+// `note_progress` hears of every piece.
 int WriteEntry(zip_t* zip, const Path& name, const Path& source,
                const std::function<void(std::size_t size)>& note_progress) {
   std::ifstream stream(source.ToString(), std::ios::binary);
@@ -64,11 +64,10 @@ void ArchiveCreator::AddFile(const Path& source, const Path& name) {
   }
 }
 
-bool ArchiveCreator::Pack(std::stop_token stop, const std::function<void(float done)>& report) {
+bool ArchiveCreator::Pack(const std::function<void(float done)>& report) {
   std::uint64_t size = 0, written = 0;
   for (const Entry& entry : entries_) size += GetFileSize(entry.source);
   const auto note_progress = [&](std::size_t count) {
-    if (stop.stop_requested()) throw std::runtime_error("cancelled");
     written += count;
     if (report && size > 0) report(std::min(static_cast<float>(written) / static_cast<float>(size), 1.0f));
   };
@@ -92,9 +91,7 @@ bool ArchiveCreator::Pack(std::stop_token stop, const std::function<void(float d
     ReplaceFile(archive_path_, write);
     return true;
   } catch (const std::exception& error) {
-    if (stop.stop_requested()) {
-      spdlog::info("Stopped writing zip file '{}'.", archive_path_);
-    } else if (open_error) {
+    if (open_error) {
       spdlog::error("Failed to open zip file '{}', error code {}.", archive_path_, open_error);
     } else {
       spdlog::error(error.what());

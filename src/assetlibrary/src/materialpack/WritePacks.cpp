@@ -122,7 +122,7 @@ bool CreateMaterialPack(const util::Path& archive, const MaterialPackDescriptor&
   }
 }
 
-bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive, std::stop_token stop,
+bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive,
                          const std::function<void(float done)>& report) {
   spdlog::info("Exporting {} assets to archive {}", assets.size(), archive);
   util::ArchiveCreator creator(archive, util::ArchiveCreator::Method::kStore);
@@ -136,8 +136,8 @@ bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive, std:
     }
     creator.AddFile(pack->GetPackPath(), names.Take(pack->GetPackPath().GetFileName()));
   }
-  if (creator.Pack(stop, report)) return true;
-  if (!stop.stop_requested()) spdlog::error("Failed to open zip: {}", archive);
+  if (creator.Pack(report)) return true;
+  spdlog::error("Failed to open zip: {}", archive);
   return false;
 }
 

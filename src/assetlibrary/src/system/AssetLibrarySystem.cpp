@@ -222,8 +222,9 @@ void AssetLibrarySystem::Import(world::World& world, const std::vector<util::Pat
 }
 
 void AssetLibrarySystem::Export(world::World& world, const ExportMaterialsRequest& request) {
-  const auto work = [request](std::stop_token stop, const auto& report) {
-    if (ExportMaterialPacks(request.assets, request.path, stop, report)) return;
+  // Closing the window waits for it: an older backup of that name would be taken for the new one.
+  const auto work = [request](const std::stop_token&, const auto& report) {
+    if (ExportMaterialPacks(request.assets, request.path, report)) return;
     throw std::runtime_error(fmt::format("Failed to export the materials to '{}'.", request.path));
   };
   StartTransfer(world, "Export material packs", work, [] {});

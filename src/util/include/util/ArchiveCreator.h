@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <stop_token>
 #include <utility>
 #include <vector>
 
@@ -22,7 +21,7 @@ class ArchiveCreator {
 
   // False, with a line in the log, when the archive isn't complete. An older one is then still there. `report` hears
   // what part is done, 0 to 1.
-  bool Pack(std::stop_token stop = {}, const std::function<void(float done)>& report = {});
+  bool Pack(const std::function<void(float done)>& report = {});
 
  private:
   struct Entry {

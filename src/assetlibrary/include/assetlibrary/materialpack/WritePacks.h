@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <memory>
-#include <stop_token>
 #include <string>
 
 #include "assetlibrary/Asset.h"
@@ -20,7 +19,7 @@ bool CreateMaterialPack(const util::Path& archive, const MaterialPackDescriptor&
                         const std::shared_ptr<imaging::AggregateImageCache>& image_cache);
 
 // Writes one archive that holds the archives of those assets which are packs. `report` hears what part is done.
-bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive, std::stop_token stop,
+bool ExportMaterialPacks(const AssetSet& assets, const util::Path& archive,
                          const std::function<void(float done)>& report);
 
 }  // namespace asslib
