@@ -49,10 +49,16 @@ TEST_F(ValueWidgets, StepAndDragLogarithmically) {
 }
 
 TEST_F(ValueWidgets, TakeNumbersAsTheyAreWrittenInManyCountries) {
+  const std::pair<const char*, float> numbers[] = {
+      {"1,5", 1.5f}, {"1.250", 1.25f}, {"1,234.5", 1234.5f}, {"1.234,5", 1234.5f}, {"-1", 0.0f}};
   Show([&] { return SceneEditorLayout().AddFloatSlider({"Row", &value, 0, 10000}); });
-  for (const auto& [typed, number] :
-       {std::pair("1,5", 1.5f), {"1.250", 1.25f}, {"1,234.5", 1234.5f}, {"1.234,5", 1234.5f}, {"-1", 0.0f}}) {
+  for (const auto& [typed, number] : numbers) {
     user.Enter(box, typed);
+    EXPECT_EQ(value, number) << typed;
+  }
+  Show([&] { return SceneEditorLayout().AddFloatDrag({.label = "Row", .value = &value, .min = 0, .max = 10000}); });
+  for (const auto& [typed, number] : numbers) {
+    user.Enter(Control("Row").Below(), typed);
     EXPECT_EQ(value, number) << typed;
   }
 

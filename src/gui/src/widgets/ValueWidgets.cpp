@@ -149,8 +149,8 @@ bool DrawFloatDrag(FloatDragParams&& params) {
         {"##drag", std::max(ImGui::CalcItemWidth() - 2 * ImGui::GetFrameHeight(), 1.0f), true});
     float dragged = value;
     changed = ImGui::DragFloat("##drag", &dragged, params.speed, params.min, params.max,
-                               AppendUnit("%.2f", params.unit).c_str()) &&
-              Store(value, dragged, params.min, params.max);
+                               AppendUnit("%.2f", params.unit).c_str());
+    changed = (ReadThousands(dragged) || changed) && Store(value, dragged, params.min, params.max);
   }
   if (const int steps = DrawSteps()) {
     const float step = std::max(params.speed, 0.0001f) * static_cast<float>(steps);
