@@ -24,7 +24,11 @@ TEST(DisplayDriver, GivesAwayEveryFrameAsAnImageOfItsOwn) {
   driver.zero();  // nothing to clear yet
   show(4, 2, 11);
   show(4, 2, 22);
+  const auto* room = driver.map_texture_buffer();
+  driver.unmap_texture_buffer();
   show(2, 2, 33);
+  EXPECT_NE(driver.map_texture_buffer(), room) << "a smaller picture must not keep the room of a larger one";
+  driver.unmap_texture_buffer();
 
   ASSERT_EQ(frames.size(), 3u);
   EXPECT_EQ(frames[0]->GetSize(), (cgmath::Size<int>{4, 2}));

@@ -11,7 +11,8 @@ bool DisplayDriver::update_begin(const Params& params, int width, int height) {
   std::lock_guard lock(mutex_);
   const cgmath::Size<int> size{params.size.x, params.size.y};
   if (buffer_.empty() || buffer_size_ != size) {
-    buffer_.assign(static_cast<std::size_t>(size.width) * size.height * sizeof(ccl::half4), 0);
+    // A vector that is filled anew would keep the room of the largest picture.
+    buffer_ = std::vector<std::uint8_t>(static_cast<std::size_t>(size.width) * size.height * sizeof(ccl::half4));
     buffer_size_ = size;
   }
   render_size_ = {width, height};
