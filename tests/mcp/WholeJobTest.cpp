@@ -108,6 +108,7 @@ class WholeJob : public testing::Test {
 
 TEST_F(WholeJob, AnAgentLightsPaintsAndSavesAScene) {
   ASSERT_NO_FATAL_FAILURE(Start());
+  EXPECT_EQ(Ask("get_scene")["app"]["version"], config::AppGlobals::GetVersionString());
   Call("set_environment", R"({"enabled": false})");
   Call("place_light",
        R"({"type": "Point", "position": [0, -2, 1], "intensity": 500, "color_mode": "Color",

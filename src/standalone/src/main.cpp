@@ -9,6 +9,7 @@
 #include "CommandLine.h"
 #include "ConsoleLog.h"
 #include "application/AppState.h"
+#include "config/AppGlobals.h"
 #include "util/Directories.h"
 
 namespace {
@@ -59,8 +60,9 @@ bool HasScreen() {
 }
 
 int Run(const application::CommandLineOptions& options) {
-  application::AppState app({config::HostAppDescriptor::Type::kStandalone, "Lumentide", ""},
-                            PlatformUtils::GetModuleDirectory().value_or(util::Path()), options);
+  application::AppState app(
+      {config::HostAppDescriptor::Type::kStandalone, "Lumentide", config::AppGlobals::GetVersionString()},
+      PlatformUtils::GetModuleDirectory().value_or(util::Path()), options);
   const InterruptionHandler interruptions(app);
   app.RunSync();
   const int interrupted = interruptions.GetExitCode();
