@@ -87,6 +87,7 @@ TEST_F(CommandLineTest, ExplainsWhatIsWrong) {
       {"a.txt", "'a.txt' is in no format that can be imported: "},
       {"--output a.png", "--output needs a scene"},
       {"--dump-scene", "--dump-scene needs a scene"},
+      {"a.obj --dump-scene --output a.png", "--output excludes --dump-scene"},
       {"a.obj --output a.jpg", "'a.jpg' must end in .png or .exr"},
       {"a.obj --output none/a.png", "folder 'none' doesn't exist"},
       {"a.obj --override a.txt", "'a.txt' is not valid JSON"},

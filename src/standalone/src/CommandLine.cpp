@@ -329,7 +329,8 @@ CommandLine ParseCommandLine(int argc, char** argv) {
   program.add_option("--override", override, "JSON file with changes to the scene")
       ->type_name("FILE")
       ->check(CheckOverride);
-  program.add_flag("--dump-scene", options.dump_scene, "Print the scene's settings as JSON and end");
+  program.add_flag("--dump-scene", options.dump_scene, "Print the scene's settings as JSON and end")
+      ->excludes("--output");
   program.add_flag("--no-mcp", options.disable_mcp, "Don't let agents connect");
   AddSettings(program, options);
   CaptureArguments capture;
