@@ -113,6 +113,51 @@ TEST(TouchingSurfaces, ALightInTheCeilingIsAllThere) {
   }
 }
 
+TEST(TouchingSurfaces, AGlowingGroundIsSeenThroughABox) {
+  for (const Place& place : kPlaces) {
+    TestScene test(32, 32);
+    AddBox(test, place, test.AddShader(Smoke));
+    const float3 x{place.size, 0, 0}, y{0, place.size, 0}, middle = place.foot;
+    test.AddQuad(middle - x - y, middle + x - y, middle + x + y, middle - x + y, test.AddGlow([](ShaderGraph& graph) {
+      return Constant(graph, {1, 1, 1});
+    }));
+    test.LookAt(place.foot + float3{0, 0, 3} * place.size, place.foot, 10);
+    for (const ccl::float4& pixel : test.Render(1).pixels) EXPECT_NEAR(pixel.x, 0.6f, 1e-3f);
+  }
+}
+
+// Such as letters on a light box, which may lie in the plane of a wall itself.
+TEST(TouchingSurfaces, ADarkFaceOnALightIsInFront) {
+  for (const Place& place : kPlaces) {
+    for (const bool has_wall : {false, true}) {
+      for (const bool is_light_first : {false, true}) {
+        TestScene test(16, 16);
+        test.scene().integrator->set("max_bounce", 0);
+        const auto add_square = [&](float x, float half, ccl::Shader* shader) {
+          const float3 middle = place.foot + float3{x, 0, 1} * place.size;
+          const float3 edge{half * place.size, 0, 0}, other{0, half * place.size, 0};
+          test.AddQuad(middle - edge - other, middle - edge + other, middle + edge + other, middle + edge - other,
+                       shader);
+        };
+        const auto add_light = [&] {
+          add_square(0, 1, test.AddGlow([](ShaderGraph& graph) { return Constant(graph, {1, 1, 1}); }));
+        };
+        if (is_light_first) add_light();
+        if (has_wall) add_square(0, 5, test.scene().default_surface);
+        add_square(-0.6f, 0.2f, test.scene().default_surface);
+        add_square(0.6f, 0.2f, test.AddShader(Smoke));
+        if (!is_light_first) add_light();
+
+        for (const auto& [x, expected] : {std::pair(-0.6f, 0.0f), {0.0f, 1.0f}, {0.6f, 0.6f}}) {
+          const float3 eye = place.foot + float3{0, -0.7f, 0.5f} * place.size;
+          test.LookAt(eye, place.foot + float3{x, 0, 1} * place.size, 5);
+          for (const ccl::float4& pixel : test.Render(1).pixels) ASSERT_NEAR(pixel.x, expected, 1e-3f) << x;
+        }
+      }
+    }
+  }
+}
+
 // Far from the origin floats are a tenth of a millimetre apart.
 TEST(TouchingSurfaces, AThinPaneKeepsItsBackFaceFarFromTheOrigin) {
   for (const float x : {0.0f, 900.0f, 1200.0f, 3000.0f}) {

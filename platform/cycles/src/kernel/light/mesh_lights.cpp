@@ -309,25 +309,24 @@ MeshLights::PlacedPatch MeshLights::GetPlaced(const Instance& instance, uint32_t
   return Place(*surfaces_, instance.index, instance.part->patches[emitter]);
 }
 
-std::vector<MeshLights::SurfacePoint> MeshLights::SurfacePoints(size_t most) const {
+float3 MeshLights::PlacedPatch::PointAt(float2 u) const {
+  if (shape == VisiblePatch::kTriangle && u.x + u.y > 1) u = {1 - u.x, 1 - u.y};
+  return corner + edge_x * u.x + edge_y * u.y;
+}
+
+std::vector<MeshLights::PlacedPatch> MeshLights::SomePatches(size_t most) const {
   size_t patch_count = 0;
   for (const Instance& instance : instances_) patch_count += instance.part->patches.size();
-  const size_t step = patch_count / most + 1, places_of_patch = std::clamp<size_t>(most / (patch_count + 1), 1, 64);
+  const size_t step = patch_count / most + 1;
 
-  std::vector<SurfacePoint> points;
+  std::vector<PlacedPatch> patches;
   size_t number = 0;
   for (const Instance& instance : instances_) {
     for (uint32_t emitter = 0; emitter < instance.part->patches.size(); ++emitter) {
-      if (number++ % step != 0) continue;
-      const PlacedPatch patch = GetPlaced(instance, emitter);
-      for (uint32_t i = 0; i < places_of_patch; ++i) {
-        float2 u = Sampler(emitter, i).Get(0)[0];
-        if (patch.shape == VisiblePatch::kTriangle && u.x + u.y > 1) u = {1 - u.x, 1 - u.y};
-        points.push_back({patch.corner + patch.edge_x * u.x + patch.edge_y * u.y, patch.normal});
-      }
+      if (number++ % step == 0) patches.push_back(GetPlaced(instance, emitter));
     }
   }
-  return points;
+  return patches;
 }
 
 bool MeshLights::Sample(uint32_t number, const Receiver& receiver, float pick, float2 u, Hit& hit, float3& direction,

@@ -32,11 +32,23 @@ class MeshLights {
   // With which pdf Sample finds the point where a ray from the receiver met the triangle.
   float Pdf(uint32_t number, const Receiver& receiver, const Hit& hit, float3 direction) const;
 
-  // About so many places at most, spread over all triangles. Normals are not normalised.
-  struct SurfacePoint {
-    float3 position, normal;
+  // A triangle in the world, or a rectangle of two.
+  struct PlacedPatch {
+    float3 corner, edge_x, edge_y;
+    float3 normal;              // as of a triangle in the world, whatever the patch is
+    VisiblePatch::Shape shape;  // the instance's transform may pull a rectangle askew
+
+    // In its own plane nobody sees a patch. A rounding error off that, it would fill half of all directions.
+    bool IsVisibleTo(const Receiver& receiver) const {
+      return std::abs(dot(normal, corner - receiver.position)) > receiver.position_error * len(normal);
+    }
+    // Spreads numbers from 0 to 1 over the patch.
+    float3 PointAt(float2 u) const;
+    VisiblePatch SeenFrom(float3 place) const { return {corner - place, edge_x, edge_y, shape}; }
   };
-  std::vector<SurfacePoint> SurfacePoints(size_t most) const;
+
+  // So many of all patches at most, evenly chosen.
+  std::vector<PlacedPatch> SomePatches(size_t most) const;
 
  private:
   // A triangle, or a rectangle that consists of it and the next one. The edges begin at one corner of the triangle and
@@ -49,17 +61,6 @@ class MeshLights {
     bool IsRectangle() const { return opposite != kNone; }
     // A place as parts of both edges.
     void SetHit(float2 place, Hit& hit) const;
-  };
-  struct PlacedPatch {
-    float3 corner, edge_x, edge_y;
-    float3 normal;              // as of a triangle in the world, whatever the patch is
-    VisiblePatch::Shape shape;  // the instance's transform may pull a rectangle askew
-
-    // In its own plane nobody sees a patch. A rounding error off that, it would fill half of all directions.
-    bool IsVisibleTo(const Receiver& receiver) const {
-      return std::abs(dot(normal, corner - receiver.position)) > receiver.position_error * len(normal);
-    }
-    VisiblePatch SeenFrom(float3 place) const { return {corner - place, edge_x, edge_y, shape}; }
   };
 
   // All that a part is made from.
