@@ -177,8 +177,7 @@ TEST_F(JsonOverrides, TakeSettingsAtBothDepths) {
 }
 
 TEST_F(JsonOverrides, AreRefusedWhenNestedWithoutEnd) {
-  std::istringstream text(std::string(200'000, '[') + std::string(200'000, ']'));
-  EXPECT_THROW(util::ParseJson(text), std::invalid_argument);
+  EXPECT_THROW(util::ParseJson(std::string(200'000, '[') + std::string(200'000, ']')), std::invalid_argument);
 }
 
 TEST_F(JsonOverrides, ChangeKinds) {

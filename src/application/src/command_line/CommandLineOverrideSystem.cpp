@@ -3,11 +3,12 @@
 #include <spdlog/spdlog.h>
 
 #include <exception>
-#include <fstream>
+#include <nlohmann/json.hpp>
 
 #include "command_line/ApplyCliOverrides.h"
 #include "command_line/JsonOverride.h"
 #include "command_line/SceneDump.h"
+#include "util/Files.h"
 #include "util/ParseJson.h"
 #include "world/World.h"
 #include "world/app/AppRequests.h"
@@ -34,12 +35,12 @@ void CommandLineOverrideSystem::OnUpdate(world::World& world) {
 void CommandLineOverrideSystem::ApplyJsonOverride(world::World& world) const {
   if (!options_.json_override) return;
 
-  std::ifstream file(options_.json_override->ToString());
-  if (!file) return spdlog::error("Failed to open override file: {}", *options_.json_override);
+  const auto text = util::ReadFile(*options_.json_override);
+  if (!text) return spdlog::error("Failed to open override file: {}", *options_.json_override);
 
   // The single settings still count when the document doesn't.
   try {
-    ApplyJsonOverrideDocument(world, util::ParseJson(file));
+    ApplyJsonOverrideDocument(world, util::ParseJson(*text));
     spdlog::info("Applied JSON override file: {}", *options_.json_override);
   } catch (const std::exception& error) {
     spdlog::error("Failed to parse override JSON: {}", error.what());
