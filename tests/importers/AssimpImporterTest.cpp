@@ -111,6 +111,7 @@ TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
   ASSERT_TRUE(Load(WriteGltf(R"("emissiveFactor":[0.5,0.25,0],"pbrMetallicRoughness":{"baseColorTexture":{"index":1},
       "metallicRoughnessTexture":{"index":0},"metallicFactor":1,"roughnessFactor":0.4},
       "extensions":{"KHR_materials_clearcoat":{"clearcoatFactor":1,"clearcoatRoughnessFactor":0.1},
+      "KHR_materials_emissive_strength":{"emissiveStrength":20},
       "KHR_materials_transmission":{"transmissionFactor":0.75}})",
                              more + R"(,"extensionsUsed":["KHR_materials_clearcoat","KHR_materials_transmission"])")));
 
@@ -137,7 +138,7 @@ TEST_F(AssimpImport, ConvertsMaterialsWithTheirTextures) {
   EXPECT_THAT(*GetConstant(world_, GetPbr().clearcoat_roughness_id), FloatNear(0.1f, 1e-6f));
   EXPECT_EQ(GetConstant(world_, GetPbr().transmission_id), 0.75f);
   EXPECT_TRUE(GetMaterial().emission.enabled);
-  EXPECT_FLOAT_EQ(GetMaterial().emission.power, 0.5f);
+  EXPECT_FLOAT_EQ(GetMaterial().emission.power, 10);
   EXPECT_FLOAT_EQ(GetMaterial().emission.color.g, 0.5f);
 
   // What a full disk has cut short is written anew.

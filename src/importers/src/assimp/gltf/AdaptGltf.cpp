@@ -81,7 +81,17 @@ void AdaptMeshes(Gltf& gltf) {
   }
 }
 
-// ---- Textures
+// ---- Materials
+
+// Assimp passes over the extension that lets surfaces glow more brightly than a factor of 1.
+void AdaptMaterials(json& document) {
+  static const json::json_pointer kStrength("/extensions/KHR_materials_emissive_strength/emissiveStrength");
+  for (json& material : document["materials"]) {
+    const float strength = material.value(kStrength, 1.0f);
+    if (strength == 1 || !material.contains("emissiveFactor")) continue;
+    for (json& channel : material["emissiveFactor"]) channel = strength * channel.get<float>();
+  }
+}
 
 // Assimp passes over the extension that names pictures in this format.
 void AdaptTextures(json& document) {
@@ -159,6 +169,7 @@ void CompleteSkins(Gltf& gltf) {
 
 void AdaptGltf(Gltf& gltf) {
   AdaptMeshes(gltf);
+  AdaptMaterials(gltf.document);
   AdaptTextures(gltf.document);
   CompleteSkins(gltf);
   GiveNodesTheirOwn(gltf.document);

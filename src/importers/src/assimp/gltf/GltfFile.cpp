@@ -123,7 +123,8 @@ std::optional<Gltf> ReadGltf(const util::Path& path) {
   Gltf gltf = Split(std::move(*bytes));
   if (!gltf.document.value(kVersion, "1.0").starts_with('2')) return std::nullopt;
   CheckRequiredExtensions(gltf.document);
-  for (const char* list : {"accessors", "buffers", "bufferViews", "meshes", "nodes", "skins", "textures"}) {
+  for (const char* list :
+       {"accessors", "buffers", "bufferViews", "materials", "meshes", "nodes", "skins", "textures"}) {
     if (!gltf.document.contains(list)) gltf.document[list] = json::array();
   }
   JoinBuffers(gltf, path.GetParent());
