@@ -59,6 +59,19 @@ TEST(DamagedFiles, PlyFilesAreRefusedWhereverTheyEnd) {
   }
 }
 
+TEST(DamagedFiles, GltfFilesOpenWithFaultsThatDoNoHarm) {
+  constexpr const char* kOldGltf = R"({"asset":{"version":1},"scene":"s","scenes":{"s":{"nodes":["n"]}},
+    "nodes":{"n":{"meshes":["m"]}},"meshes":{"m":{"primitives":[{"attributes":{"POSITION":"a"}}]}},
+    "accessors":{"a":{"bufferView":"v","byteOffset":0,"componentType":5126,"count":3,"type":"VEC3"}},
+    "bufferViews":{"v":{"buffer":"b","byteOffset":0,"byteLength":36}},"buffers":{"b":{"byteLength":36,
+      "uri":"data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAA"}}})";
+  EXPECT_EQ(ErrorOf("a.gltf", kOldGltf), "") << "with its version as a number";
+  EXPECT_EQ(ErrorOf("a.gltf", Replace(kSmallFigure, R"("byteLength":24}],)",
+                                      R"("byteLength":24},{"buffer":1,"byteLength":99}],)")),
+            "")
+      << "with an unused view that reaches too far";
+}
+
 TEST(DamagedFiles, EndInAMessage) {
   const std::string picture(4000, 'A');
   // A list of properties with a length below zero.

@@ -21,8 +21,11 @@ bool Fits(std::size_t bytes, std::size_t offset, std::size_t count, std::size_t 
   return offset <= bytes && element <= bytes - offset && count - 1 <= (bytes - offset - element) / stride;
 }
 
-const json& GetView(const json& user, const json& document) {
-  return document.at("bufferViews").at(ToSize(user.at("bufferView")));
+// Views that nothing uses may reach too far, and Assimp itself checks those of pictures.
+const json& GetView(const json& user, const Gltf& gltf) {
+  const json& view = gltf.document.at("bufferViews").at(ToSize(user.at("bufferView")));
+  Require(Fits(gltf.buffer.size(), GetOffset(view), 1, 1, ToSize(view.at("byteLength"))));
+  return view;
 }
 
 std::size_t GetComponentSize(const json& object) {
@@ -33,22 +36,22 @@ std::size_t GetComponentSize(const json& object) {
   return size->second;
 }
 
-void CheckAccessor(const json& accessor, const json& document) {
+void CheckAccessor(const json& accessor, const Gltf& gltf) {
   static const std::map<std::string, std::size_t> kWidths{{"SCALAR", 1}, {"VEC2", 2}, {"VEC3", 3}, {"VEC4", 4},
                                                           {"MAT2", 4},   {"MAT3", 9}, {"MAT4", 16}};
   const auto width = kWidths.find(accessor.at("type"));
   Require(width != kWidths.end());
   const std::size_t element = width->second * GetComponentSize(accessor), count = ToSize(accessor.at("count"));
   if (accessor.contains("bufferView")) {
-    const json& view = GetView(accessor, document);
+    const json& view = GetView(accessor, gltf);
     const std::size_t stride = std::max(ToSize(view.value("byteStride", json(0))), element);
     Require(Fits(ToSize(view.at("byteLength")), GetOffset(accessor), count, stride, element));
   }
   if (accessor.contains("sparse")) {
     const json &sparse = accessor["sparse"], &indices = sparse.at("indices"), &values = sparse.at("values");
     const std::size_t changed = ToSize(sparse.at("count")), size = GetComponentSize(indices);
-    Require(Fits(ToSize(GetView(indices, document).at("byteLength")), GetOffset(indices), changed, size, size));
-    Require(Fits(ToSize(GetView(values, document).at("byteLength")), GetOffset(values), changed, element, element));
+    Require(Fits(ToSize(GetView(indices, gltf).at("byteLength")), GetOffset(indices), changed, size, size));
+    Require(Fits(ToSize(GetView(values, gltf).at("byteLength")), GetOffset(values), changed, element, element));
   }
 }
 
@@ -68,10 +71,7 @@ void CheckWeights(const json& attributes, const json& accessors) {
 
 void CheckGltf(const Gltf& gltf) {
   const json &document = gltf.document, &accessors = document.at("accessors"), &skins = document.at("skins");
-  for (const json& view : document.at("bufferViews")) {
-    Require(Fits(gltf.buffer.size(), GetOffset(view), 1, 1, ToSize(view.at("byteLength"))));
-  }
-  for (const json& accessor : accessors) CheckAccessor(accessor, document);
+  for (const json& accessor : accessors) CheckAccessor(accessor, gltf);
   for (const json& mesh : document.at("meshes")) {
     for (const json& primitive : mesh.at("primitives")) CheckWeights(primitive.at("attributes"), accessors);
   }

@@ -121,7 +121,9 @@ std::optional<Gltf> ReadGltf(const util::Path& path) {
   auto bytes = util::ReadFile(path);
   if (!bytes) return std::nullopt;
   Gltf gltf = Split(std::move(*bytes));
-  if (!gltf.document.value(kVersion, "1.0").starts_with('2')) return std::nullopt;
+  const json version = gltf.document.value(kVersion, json("1.0"));
+  // In some files of glTF 1 it is a number.
+  if (!version.is_string() || !version.get<std::string>().starts_with('2')) return std::nullopt;
   CheckRequiredExtensions(gltf.document);
   for (const char* list :
        {"accessors", "buffers", "bufferViews", "materials", "meshes", "nodes", "skins", "textures"}) {
