@@ -470,6 +470,9 @@ TEST_F(AssimpImport, RefusesFilesWithoutAScene) {
   EXPECT_FALSE(Load(folder_.Write("broken.glb", "no glTF")));
   EXPECT_FALSE(Load(folder_.Write("empty.obj", "v 0 0 0\n")));
   EXPECT_FALSE(Load((folder_ / "missing.fbx").string()));
+  EXPECT_FALSE(Load(folder_.Write("view.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
+    "nodes":[{"camera":0}],"cameras":[{"type":"perspective","perspective":{"yfov":0.8,"znear":0.1}}]})")));
+  EXPECT_EQ(world_.ctx().get<ImportFailure>().cause, "the scene contains no geometry");
   EXPECT_EQ(Count<world::EnvironmentData>(world_), 0);
 }
 

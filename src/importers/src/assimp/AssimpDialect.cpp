@@ -72,7 +72,10 @@ aiVector3D GetPosition(const aiCamera& camera, const std::string& extension) {
   return IsGltf(extension) ? aiVector3D() : camera.mPosition;
 }
 
-bool HasOnlyPointsAndLines(const std::string& error) { return error == "No meshes remaining"; }
+bool HasNoTriangles(const std::string& error) {
+  // Without any mesh, the materials are the first to be missed.
+  return error == "No meshes remaining" || error == "No materials remaining";
+}
 
 const char* GetReaderHint(const std::string& extension) { return extension == ".stlb" ? "stl" : nullptr; }
 

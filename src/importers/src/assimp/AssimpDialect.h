@@ -38,8 +38,8 @@ bool HasView(const aiCamera& camera, const std::string& extension);
 aiVector3D GetPosition(const aiLight& light, const std::string& extension);
 aiVector3D GetPosition(const aiCamera& camera, const std::string& extension);
 
-// Whether a failed import left nothing because points and lines are dropped.
-bool HasOnlyPointsAndLines(const std::string& error);
+// Whether an import failed because the file has nothing but points and lines, or cameras, lights and animations.
+bool HasNoTriangles(const std::string& error);
 
 // The reader that has to be named for files whose extension Assimp doesn't know; null for all others.
 const char* GetReaderHint(const std::string& extension);

@@ -248,7 +248,7 @@ bool AssimpImporter::LoadFromFile(const util::Path& path, world::World& world) c
   const std::string extension = util::GetLowerCaseExtension(path);
   Assimp::Importer importer;
   const aiScene* scene = ReadScene(importer, path, extension);
-  const bool is_empty = scene ? scene->mNumMeshes == 0 : HasOnlyPointsAndLines(importer.GetErrorString());
+  const bool is_empty = scene ? scene->mNumMeshes == 0 : HasNoTriangles(importer.GetErrorString());
   if (is_empty) return ReportFailure(path, "the scene contains no geometry", world);
   if (!scene || !scene->mRootNode) return ReportFailure(path, GetError(importer), world);
 
