@@ -223,14 +223,19 @@ TEST_F(AssimpImport, ReadsTheColorsOfColladaFilesAsTheirProgramsMeanThem) {
 
 TEST_F(AssimpImport, FindsPicturesOfAFileThatComesFromAnotherMachine) {
   const std::pair<const char*, const char*> cases[] = {
-      {"C:\\Users\\me\\wood.ppm", "wood.ppm"},          {"C:\\Users\\me\\oak.ppm", "textures/oak.ppm"},
-      {"07%20-%20Default.ppm", "07%20-%20Default.ppm"}, {"08%20-%20Default.ppm", "08 - Default.ppm"},
+      {"C:\\Users\\me\\wood.ppm", "wood.ppm"},
+      {"C:\\Users\\me\\oak.ppm", "textures/oak.ppm"},
+      {"07%20-%20Default.ppm", "07%20-%20Default.ppm"},
+      {"08%20-%20Default.ppm", "08 - Default.ppm"},
+      {"C:\\Users\\me\\elm.ppm", "../textures/elm.ppm"},
       {"09 Default.ppm", "09%20Default.ppm"},  // Assimp decodes the names of Collada files
   };
   for (const auto& [name, place] : cases) {
-    const std::string picture = folder_.Write(place, "P6 1 1 255 abc");
-    folder_.Write("a.mtl", std::string("newmtl Paint\nmap_Kd ") + name + "\n");
-    ASSERT_TRUE(Load(folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
+    const std::string picture = (folder_ / "source" / place).lexically_normal().string();
+    folder_.Write(picture, "P6 1 1 255 abc");
+    folder_.Write("source/a.mtl", std::string("newmtl Paint\nmap_Kd ") + name + "\n");
+    ASSERT_TRUE(
+        Load(folder_.Write("source/a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
 
     const auto& image = GetNewest<world::ImageData>(world_);
     EXPECT_EQ(image.GetCacheKey().ToString(), picture);
@@ -517,16 +522,18 @@ TEST_F(AssimpImport, HoldsFiguresByTheirJoints) {
   EXPECT_THAT(corners, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 4)));
 }
 
-TEST_F(AssimpImport, ReadsCoordinatesThatAreSavedAsShortIntegers) {
+TEST_F(AssimpImport, ReadsCoordinatesAndNormalsThatAreSavedAsSmallIntegers) {
   ASSERT_TRUE(Load(folder_.Write("scene.gltf", R"({"asset":{"version":"2.0"},"scene":0,"scenes":[{"nodes":[0]}],
     "extensionsRequired":["KHR_mesh_quantization"],"nodes":[{"mesh":0}],
-    "buffers":[{"byteLength":24,"uri":"data:application/octet-stream;base64,AAAAAAAAAAD/fwAAAAAAAAAA/38AAAAA"}],
-    "bufferViews":[{"buffer":0,"byteLength":24,"byteStride":8}],
-    "accessors":[{"bufferView":0,"componentType":5122,"normalized":true,"count":3,"type":"VEC3"}],
-    "meshes":[{"primitives":[{"attributes":{"POSITION":0}}]}]})")));
+    "buffers":[{"byteLength":36,"uri":"data:application/octet-stream;base64,AAAAAAAAAAAAfwAA/38AAAAAAAAAfwAAAAD/fwAAAAAAfwAA"}],
+    "bufferViews":[{"buffer":0,"byteLength":36,"byteStride":12}],
+    "accessors":[{"bufferView":0,"componentType":5122,"normalized":true,"count":3,"type":"VEC3"},
+                 {"bufferView":0,"byteOffset":8,"componentType":5120,"normalized":true,"count":3,"type":"VEC3"}],
+    "meshes":[{"primitives":[{"attributes":{"POSITION":0,"NORMAL":1}}]}]})")));
 
-  EXPECT_THAT(GetNewest<world::Mesh>(world_).mesh->vertex,
-              testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 1)));
+  const world::TriangleMesh& mesh = *GetNewest<world::Mesh>(world_).mesh;
+  EXPECT_THAT(mesh.vertex, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 1)));
+  EXPECT_THAT(mesh.normal, testing::Each(IsAt(0, 0, 1)));
 }
 
 // With 32-bit indices, as every mesh of more than 65,535 vertices has.
