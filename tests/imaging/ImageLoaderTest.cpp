@@ -2,9 +2,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstring>
+#include <random>
 
 #include "TestFiles.h"
 #include "imaging/ImageOutput.h"
@@ -148,6 +151,21 @@ TEST_F(ImageLoaderTest, SurvivesFilesThatEndEarly) {
       EXPECT_TRUE(!image.error.empty() || image.pixels->size() == image.size_in_bytes) << name << " " << length;
     }
   }
+}
+
+// Left to itself, the library unpacks its parts at the same time.
+TEST_F(ImageLoaderTest, SurvivesALargeTiffFileThatEndsEarly) {
+  mallopt(M_MMAP_THRESHOLD, 1 << 17);  // memory that was freed is gone at once
+  constexpr int kSide = 1000;
+  std::vector<std::uint8_t> noise(kSide * kSide);
+  std::ranges::generate(noise, [random = std::minstd_rand()]() mutable { return random() % 16; });
+  const std::string path = folder_ / "a.tif";
+  const OIIO::ImageSpec spec(kSide, kSide, 1, OIIO::TypeUInt8);
+  const auto output = OIIO::ImageOutput::create(path);
+  ASSERT_TRUE(output->open(path, spec) && output->write_image(OIIO::TypeUInt8, noise.data()) && output->close());
+  std::filesystem::resize_file(path, std::filesystem::file_size(path) - 1);
+
+  EXPECT_NE(loader_.LoadLdrFromDisk(path).error, "");
 }
 
 TEST_F(ImageLoaderTest, RefusesSizesThatNoFileOfItsLengthCanHold) {

@@ -110,6 +110,9 @@ struct Source {
 
 // Colours come as the file has them. Left to itself, the library would multiply them by alpha.
 std::unique_ptr<OIIO::ImageInput> Open(const Source& source) {
+  // Its threads for TIFF files would go on with memory that is gone when a file ends too early.
+  [[maybe_unused]] static const bool has_one_thread = OIIO::attribute("tiff:multithread", 0);
+
   // What follows a "?" would count as options. Without a file, only the extension of the name matters.
   std::string name = source.name;
   std::ranges::replace(name, '?', '_');
