@@ -52,5 +52,31 @@ TEST_F(PlyImport, FillsFacesWithAnInwardCorner) {
   EXPECT_FLOAT_EQ(area, 2.5f);
 }
 
+TEST_F(PlyImport, TellsHeaderAndDataApartWhereLinesEndInReturns) {
+  std::string ply = MakeSmallPly();
+  const std::size_t data = ply.find("end_header\n") + 11;
+  std::replace(ply.begin(), ply.begin() + static_cast<std::ptrdiff_t>(data), '\n', '\r');
+  ply[data] = '\n';  // next to nothing, as a coordinate
+
+  ASSERT_TRUE(Load(ply));
+  EXPECT_NEAR(GetNewest<world::Mesh>(world_).mesh->vertex[0].x, 0, 1e-6f);
+}
+
+TEST_F(PlyImport, ReadsStripsOfTrianglesBesideFaces) {
+  ASSERT_TRUE(
+      Load("ply\nformat ascii 1.0\nelement vertex 4\nproperty float x\nproperty float y\nproperty float z\n"
+           "element face 1\nproperty list uchar int vertex_indices\nproperty list uchar float texcoord\n"
+           "element tristrips 1\nproperty list int int vertex_indices\nend_header\n"
+           "0 0 0\n1 0 0\n0 1 0\n1 1 0\n3 0 1 2 6 0 0 1 0 0 1\n8 0 1 2 3 -1 1 3 2\n"));
+
+  const auto& mesh = *GetNewest<world::Mesh>(world_).mesh;
+  EXPECT_EQ(mesh.texture_coord.size(), mesh.vertex.size());
+  ASSERT_EQ(mesh.index.size(), 4u);
+  for (const auto& [a, b, c] : mesh.index) {
+    const cgmath::Vector3f front = Cross(mesh.vertex[b] - mesh.vertex[a], mesh.vertex[c] - mesh.vertex[a]);
+    EXPECT_EQ(front.y, -1) << "the file's z";
+  }
+}
+
 }  // namespace
 }  // namespace importer

@@ -111,10 +111,12 @@ struct Header {
 
 Header ReadHeader(std::string_view data) {
   Header header;
+  // Binary data may begin with "\n", which belongs to the last line only where the first ends in it, too.
+  const char line_end = data.starts_with("ply\r") && !data.starts_with("ply\r\n") ? '\r' : '\n';
   bool has_format = false;
   std::size_t position = 0;
   for (int line_number = 0; position < data.size(); ++line_number) {
-    const std::size_t end = std::min(data.find('\n', position), data.size());
+    const std::size_t end = std::min(data.find(line_end, position), data.size());
     std::istringstream line(std::string(data.substr(position, end - position)));
     position = end + 1;
     std::string word;
@@ -159,6 +161,10 @@ Header ReadHeader(std::string_view data) {
     }
   }
   throw std::runtime_error("the header does not end");
+}
+
+bool IsCorners(const Property& property) {
+  return property.name == "vertex_indices" || property.name == "vertex_index";
 }
 
 // Reads one value or list of an element.
@@ -219,7 +225,7 @@ void ReadFaces(Numbers& numbers, const Element& element, Ply& ply) {
     for (const Property& property : element.properties) {
       const bool is_texcoord = property.name == "texcoord";
       ReadProperty(numbers, property, is_texcoord ? coordinates : values);
-      if (property.name != "vertex_indices" && property.name != "vertex_index") continue;
+      if (!IsCorners(property)) continue;
       std::ranges::transform(values, std::back_inserter(ply.corner), ToIndex);
     }
     const std::size_t size = ply.corner.size() - first;
@@ -229,6 +235,27 @@ void ReadFaces(Numbers& numbers, const Element& element, Ply& ply) {
     for (std::size_t k = 0; k < size; ++k) {
       ply.corner_texcoord.push_back(
           {static_cast<float>(coordinates[2 * k]), static_cast<float>(coordinates[2 * k + 1])});
+    }
+  }
+}
+
+// Each corner makes a triangle with the two before it, and a negative one begins a new strip.
+void ReadStrips(Numbers& numbers, const Element& element, Ply& ply) {
+  std::vector<double> values;
+  for (std::size_t i = 0; i < element.count; ++i) {
+    for (const Property& property : element.properties) {
+      ReadProperty(numbers, property, values);
+      if (!IsCorners(property)) continue;
+      std::vector<int> strip;
+      std::ranges::transform(values, std::back_inserter(strip), ToIndex);
+      int length = 0;
+      for (std::size_t k = 0; k < strip.size(); ++k) {
+        length = strip[k] < 0 ? 0 : length + 1;
+        if (length < 3) continue;
+        const std::size_t turn = length % 2 == 0 ? 1 : 0;  // every other triangle lies the other way round
+        ply.corner.insert(ply.corner.end(), {strip[k - 2 + turn], strip[k - 1 - turn], strip[k]});
+        ply.face_size.push_back(3);
+      }
     }
   }
 }
@@ -249,6 +276,8 @@ Ply ReadPly(std::string_view data) {
       ReadVertices(numbers, element, ply);
     } else if (element.name == "face") {
       ReadFaces(numbers, element, ply);
+    } else if (element.name == "tristrips") {
+      ReadStrips(numbers, element, ply);
     } else {
       std::vector<double> values;
       for (std::size_t i = 0; i < element.count; ++i) {
@@ -256,6 +285,10 @@ Ply ReadPly(std::string_view data) {
       }
     }
   }
+  // There may be several elements of a kind, and not each has all that the others have.
+  if (!ply.normal.empty()) ply.normal.resize(ply.vertex.size());
+  if (!ply.texcoord.empty()) ply.texcoord.resize(ply.vertex.size());
+  if (!ply.corner_texcoord.empty()) ply.corner_texcoord.resize(ply.corner.size());
   return ply;
 }
 
