@@ -513,13 +513,16 @@ TEST_F(AssimpImport, TransformsTextureCoordinatesAsGltfSays) {
 }
 
 TEST_F(AssimpImport, HoldsFiguresByTheirJoints) {
-  ASSERT_TRUE(Load(folder_.Write("figure.gltf", kSmallFigure)));
+  for (const auto& [name, text] : {std::pair("figure.gltf", kSmallFigure), {"figure.dae", kColladaFigure}}) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(Load(folder_.Write(name, text)));
 
-  std::vector<cgmath::Point3f> corners;
-  for (const cgmath::Point3f& vertex : GetNewest<world::Mesh>(world_).mesh->vertex) {
-    corners.push_back(cgmath::TransformPoint(GetNewest<world::Object>(world_).object_to_world, vertex));
+    std::vector<cgmath::Point3f> corners;
+    for (const cgmath::Point3f& vertex : GetNewest<world::Mesh>(world_).mesh->vertex) {
+      corners.push_back(cgmath::TransformPoint(GetNewest<world::Object>(world_).object_to_world, vertex));
+    }
+    EXPECT_THAT(corners, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 4)));
   }
-  EXPECT_THAT(corners, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 4)));
 }
 
 TEST_F(AssimpImport, ReadsCoordinatesAndNormalsThatAreSavedAsSmallIntegers) {

@@ -79,6 +79,11 @@ TEST(DamagedFiles, EndInAMessage) {
                                  std::string("\x43\0\0\0\0\0\0\0\1\0\0\0\0\0\0\0", 16) + "\xf7" +
                                  std::string(7, '\xff') + "\1A" + std::string(100, 'D');
   EXPECT_EQ(ErrorOf("a.dae", kSmallCollada), "");
+  // Shared with another list, whose values lie before its own.
+  EXPECT_EQ(ErrorOf("a.dae", Replace(Replace(kSmallCollada, R"("9">0 0 0 1 0 0 0 1 0)",
+                                             R"("18">7 7 7 0 0 0 7 7 7 1 0 0 7 7 7 0 1 0)"),
+                                     R"(stride="3")", R"(offset="3" stride="6")")),
+            "");
   EXPECT_EQ(ErrorOf("a.gltf", kSmallFigure), "");
   const std::string fbx = MakeSmallFbx(picture + "AA=="), parent = R"("OO",2,0)";
   EXPECT_EQ(ErrorOf("a.fbx", fbx), "");

@@ -84,3 +84,37 @@ inline constexpr const char* kSmallFigure =
                  {"bufferView":1,"componentType":5121,"count":3,"type":"VEC4"},
                  {"bufferView":1,"byteOffset":12,"componentType":5121,"normalized":true,"count":3,"type":"VEC4"}],
     "meshes":[{"primitives":[{"attributes":{"POSITION":0,"JOINTS_0":1,"WEIGHTS_0":2}}]}]})";
+
+// The same figure. Its lists begin with a blank.
+inline constexpr const char* kColladaFigure =
+    R"(<COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
+  <library_geometries><geometry id="g"><mesh>
+    <source id="p"><float_array id="a" count="9"> 0 0 0 1 0 0 0 1 0</float_array>
+      <technique_common><accessor source="#a" count="3" stride="3">
+        <param name="X" type="float"/><param name="Y" type="float"/><param name="Z" type="float"/>
+      </accessor></technique_common></source>
+    <vertices id="v"><input semantic="POSITION" source="#p"/></vertices>
+    <triangles count="1"><input semantic="VERTEX" source="#v" offset="0"/><p> 0 1 2</p></triangles>
+  </mesh></geometry></library_geometries>
+  <library_controllers><controller id="c"><skin source="#g">
+    <bind_shape_matrix> 1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1</bind_shape_matrix>
+    <source id="j"><Name_array id="ja" count="2"> Hip Arm</Name_array>
+      <technique_common><accessor source="#ja" count="2"><param type="name"/></accessor></technique_common></source>
+    <source id="b"><float_array id="ba" count="32">
+        1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1
+        1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1</float_array>
+      <technique_common><accessor source="#ba" count="2" stride="16"><param type="float4x4"/></accessor>
+      </technique_common></source>
+    <source id="w"><float_array id="wa" count="1"> 1</float_array>
+      <technique_common><accessor source="#wa" count="1"><param type="float"/></accessor></technique_common></source>
+    <joints><input semantic="JOINT" source="#j"/><input semantic="INV_BIND_MATRIX" source="#b"/></joints>
+    <vertex_weights count="3">
+      <input semantic="JOINT" source="#j" offset="0"/><input semantic="WEIGHT" source="#w" offset="1"/>
+      <vcount> 1 1 1</vcount><v> 0 0 0 0 1 0</v></vertex_weights>
+  </skin></controller></library_controllers>
+  <library_visual_scenes><visual_scene id="scene">
+    <node id="Hip" type="JOINT"/><node id="Arm" type="JOINT"><translate>0 3 0</translate></node>
+    <node id="Figure"><translate>5 0 0</translate><instance_controller url="#c"/></node>
+  </visual_scene></library_visual_scenes>
+  <scene><instance_visual_scene url="#scene"/></scene>
+</COLLADA>)";

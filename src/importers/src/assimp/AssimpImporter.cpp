@@ -60,9 +60,9 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
 }
 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
-  if (extension == ".dae") CheckCollada(path);
   if (extension == ".fbx") CheckFbx(path);
   ReplacePlyReader(importer);
+  if (const auto collada = extension == ".dae" ? CheckCollada(path) : std::nullopt) return read(*collada, "dae");
   importer.SetIOHandler(new FileSystem);  // which the importer takes over
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
@@ -76,7 +76,7 @@ const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, con
 
   if (!ReadRawScene(importer, path, extension)) return nullptr;
   // The importer's scene is its user's until it is read again.
-  if (IsGltf(extension)) PoseMeshes(const_cast<aiScene&>(*importer.GetScene()));
+  if (IsGltf(extension) || extension == ".dae") PoseMeshes(const_cast<aiScene&>(*importer.GetScene()));
   return importer.ApplyPostProcessing(steps);
 }
 

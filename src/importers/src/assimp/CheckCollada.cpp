@@ -2,12 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <iterator>
 #include <pugixml.hpp>
 #include <sstream>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 #include "assimp/DamagedFiles.h"
 
@@ -22,8 +24,11 @@ class ColladaChecker final : public pugi::xml_tree_walker {
     if (name.ends_with("_array")) array_sizes_[node.attribute("id").value()] = node.attribute("count").as_double();
     if (name == "accessor") CheckAccessor(node);
     if (name == "vertex_weights") CheckWeights(node);
+    if (name == "color" || std::string_view(node.parent().name()) == "vertex_weights") TrimFront(node);
     return true;
   }
+
+  bool HasTrimmed() const { return has_trimmed_; }
 
  private:
   // Assimp reads corners for as long as there is text, and doesn't get past a letter.
@@ -43,7 +48,12 @@ class ColladaChecker final : public pugi::xml_tree_walker {
     const auto array = array_sizes_.find(*source == '#' ? source + 1 : source);
     if (array == array_sizes_.end()) return;
     const double count = accessor.attribute("count").as_double(), stride = accessor.attribute("stride").as_double(1);
-    const double end = accessor.attribute("offset").as_double() + count * stride;
+    // Lists that share an array by turns end before their last stride does.
+    double width = 0;
+    for (const pugi::xml_node value : accessor.children("param")) {
+      width += std::string_view(value.attribute("type").value()) == "float4x4" ? 16 : 1;
+    }
+    const double end = accessor.attribute("offset").as_double() + (count - 1) * stride + std::min(width, stride);
     if (count < 0 || end > array->second) RefuseDamagedFile(fmt::format("the list '{}' is too short", array->first));
   }
 
@@ -55,16 +65,31 @@ class ColladaChecker final : public pugi::xml_tree_walker {
       RefuseDamagedFile("a skeleton lacks vertices");
   }
 
+  // Assimp takes a blank before the first number for a number, or for none.
+  void TrimFront(pugi::xml_node& list) {
+    const std::string text = list.text().get();
+    const std::size_t begin = text.find_first_not_of(" \t\r\n");
+    if (begin == 0 || begin == text.npos) return;
+    list.text().set(text.c_str() + begin);
+    has_trimmed_ = true;
+  }
+
   std::unordered_map<std::string, double> array_sizes_;
+  bool has_trimmed_ = false;
 };
 
 }  // namespace
 
-void CheckCollada(const util::Path& path) {
+std::optional<std::string> CheckCollada(const util::Path& path) {
   pugi::xml_document document;
   document.load_file(path.ToString().c_str());
   ColladaChecker checker;
   document.traverse(checker);
+  if (!checker.HasTrimmed()) return std::nullopt;
+
+  std::ostringstream text;
+  document.save(text, "", pugi::format_raw);
+  return std::move(text).str();
 }
 
 }  // namespace importer
