@@ -187,6 +187,19 @@ TEST_F(AssimpImport, TurnsShininessIntoRoughness) {
   EXPECT_FLOAT_EQ(color->rgb.b, 0.3f);
 }
 
+TEST_F(AssimpImport, PassesOverTexturesThatBelongToNoMaterial) {
+  for (const char* line : {"map_Kd lost.png", "bump lost.png"}) {
+    world_ = {};
+    folder_.Write("a.mtl", std::string("# Materials\n") + line + "\nnewmtl Paint\nKd 0.1 0.2 0.3\n");
+    ASSERT_TRUE(Load(folder_.Write("a.obj", "mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl Paint\nf 1 2 3\n")));
+
+    EXPECT_EQ(Count<world::Material>(world_), 1) << line;
+    const auto* color = FindTexture<world::ConstantTexture>(world_, GetMaterial().color_id);
+    ASSERT_TRUE(color) << line;
+    EXPECT_FLOAT_EQ(color->rgb.b, 0.3f);
+  }
+}
+
 // The same green, as the two programs write it.
 TEST_F(AssimpImport, ReadsTheColorsOfColladaFilesAsTheirProgramsMeanThem) {
   const auto write = [&](const std::string& program, const std::string& color) {

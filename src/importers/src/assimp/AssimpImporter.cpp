@@ -15,6 +15,7 @@
 #include "assimp/AssimpView.h"
 #include "assimp/CheckCollada.h"
 #include "assimp/CheckFbx.h"
+#include "assimp/ObjMaterials.h"
 #include "assimp/ObjectSpace.h"
 #include "assimp/PlyReader.h"
 #include "assimp/Skeletons.h"
@@ -38,11 +39,18 @@ namespace {
 // Says which files are missing that the scene names, as those of OBJ materials: Assimp goes on without a word.
 class FileSystem final : public Assimp::DefaultIOSystem {
  public:
+  explicit FileSystem(std::string scene) : scene_(std::move(scene)) {}
+
   Assimp::IOStream* Open(const char* file, const char* mode) override {
     Assimp::IOStream* const stream = DefaultIOSystem::Open(file, mode);
     if (!stream) spdlog::warn("File '{}' not found", file);
-    return stream;
+    // Besides scenes, Assimp opens the materials of OBJ files alone.
+    if (!stream || file == scene_) return stream;
+    return MendObjMaterials(std::unique_ptr<Assimp::IOStream>(stream)).release();
   }
+
+ private:
+  std::string scene_;
 };
 
 const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
@@ -55,6 +63,7 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
     AdaptGltf(*gltf);
     return read(WriteGlb(std::move(*gltf)), "glb");
   }
+  if (const auto collada = extension == ".dae" ? CheckCollada(path) : std::nullopt) return read(*collada, "dae");
   if (const char* hint = GetReaderHint(extension)) return read(util::ReadFile(path).value_or(""), hint);
   return importer.ReadFile(path.ToString(), 0);
 }
@@ -62,8 +71,7 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
   if (extension == ".fbx") CheckFbx(path);
   ReplacePlyReader(importer);
-  if (const auto collada = extension == ".dae" ? CheckCollada(path) : std::nullopt) return read(*collada, "dae");
-  importer.SetIOHandler(new FileSystem);  // which the importer takes over
+  importer.SetIOHandler(new FileSystem(path.ToString()));  // which the importer takes over
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_CHECKAREA, 0);  // would remove triangles below a square millimetre
