@@ -526,7 +526,13 @@ TEST_F(AssimpImport, TransformsTextureCoordinatesAsGltfSays) {
 }
 
 TEST_F(AssimpImport, HoldsFiguresByTheirJoints) {
-  for (const auto& [name, text] : {std::pair("figure.gltf", kSmallFigure), {"figure.dae", kColladaFigure}}) {
+  // Of which the node, 5 metres aside, counts as well.
+  std::string by_blender = kColladaFigure;
+  by_blender.insert(by_blender.find("<library"),
+                    "<asset><contributor><authoring_tool>Blender 3.4.1</authoring_tool></contributor></asset>");
+  const std::tuple<const char*, std::string, float> cases[] = {
+      {"a.gltf", kSmallFigure, 0}, {"a.dae", kColladaFigure, 0}, {"blender.dae", by_blender, 5}};
+  for (const auto& [name, text, x] : cases) {
     SCOPED_TRACE(name);
     ASSERT_TRUE(Load(folder_.Write(name, text)));
 
@@ -534,7 +540,7 @@ TEST_F(AssimpImport, HoldsFiguresByTheirJoints) {
     for (const cgmath::Point3f& vertex : GetNewest<world::Mesh>(world_).mesh->vertex) {
       corners.push_back(cgmath::TransformPoint(GetNewest<world::Object>(world_).object_to_world, vertex));
     }
-    EXPECT_THAT(corners, testing::UnorderedElementsAre(IsAt(0, 0, 0), IsAt(1, 0, 0), IsAt(0, 0, 4)));
+    EXPECT_THAT(corners, testing::UnorderedElementsAre(IsAt(x, 0, 0), IsAt(x + 1, 0, 0), IsAt(x, 0, 4)));
   }
 }
 

@@ -6,6 +6,16 @@
 #include <string_view>
 
 namespace importer {
+namespace {
+
+// Which program wrote the file, if it is one of Collada.
+std::string GetColladaProgram(const aiScene& scene, const std::string& extension) {
+  aiString program;
+  if (extension == ".dae" && scene.mMetaData) scene.mMetaData->Get(AI_METADATA_SOURCE_GENERATOR, program);
+  return program.C_Str();
+}
+
+}  // namespace
 
 aiTextureType GetMetallicRoughnessType(const std::string& extension) {
   return IsGltf(extension) ? aiTextureType_UNKNOWN : aiTextureType_NONE;
@@ -32,9 +42,11 @@ aiMatrix3x3 GetUvTransform(const aiMaterial& material, const std::string& extens
 }
 
 bool HasScreenColors(const aiScene& scene, const std::string& extension) {
-  aiString tool;
-  return extension == ".dae" && scene.mMetaData && scene.mMetaData->Get(AI_METADATA_SOURCE_GENERATOR, tool) &&
-         std::string_view(tool.C_Str()).find("SketchUp") != std::string_view::npos;
+  return GetColladaProgram(scene, extension).find("SketchUp") != std::string::npos;
+}
+
+bool HasSkinsInTheirNodes(const aiScene& scene, const std::string& extension) {
+  return GetColladaProgram(scene, extension).starts_with("Blender");
 }
 
 ConeAngles GetConeAngles(const aiLight& light, const std::string& extension) {

@@ -22,6 +22,10 @@ inline bool HasGuessedNormals(const std::string& extension) { return extension =
 // Whether colours are those of a screen, in sRGB. SketchUp writes them so into Collada files; all others are linear.
 bool HasScreenColors(const aiScene& scene, const std::string& extension);
 
+// Whether joints hold a mesh in the space of its node. Blender writes Collada files so; elsewhere the node doesn't
+// count.
+bool HasSkinsInTheirNodes(const aiScene& scene, const std::string& extension);
+
 // Radians.
 struct ConeAngles {
   float inner = 0, outer = 0;  // from the axis to the edge

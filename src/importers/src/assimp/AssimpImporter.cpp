@@ -84,7 +84,7 @@ const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, con
 
   if (!ReadRawScene(importer, path, extension)) return nullptr;
   // The importer's scene is its user's until it is read again.
-  if (IsGltf(extension) || extension == ".dae") PoseMeshes(const_cast<aiScene&>(*importer.GetScene()));
+  if (IsGltf(extension) || extension == ".dae") PoseMeshes(const_cast<aiScene&>(*importer.GetScene()), extension);
   return importer.ApplyPostProcessing(steps);
 }
 

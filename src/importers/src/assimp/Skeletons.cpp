@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "assimp/AssimpDialect.h"
 #include "assimp/AssimpImportContext.h"
 
 namespace importer {
@@ -36,21 +37,23 @@ void PoseMesh(const aiNode& root, const aiMatrix4x4& mesh_to_scene, aiMesh& mesh
   }
 }
 
-void PoseMeshesOf(const aiNode& node, aiScene& scene, std::set<unsigned>& posed) {
+void PoseMeshesOf(const aiNode& node, aiScene& scene, bool stay_in_nodes, std::set<unsigned>& posed) {
   for (const unsigned index : std::span(node.mMeshes, node.mNumMeshes)) {
     aiMesh& mesh = *scene.mMeshes[index];
     if (mesh.HasBones() && posed.insert(index).second) {
-      PoseMesh(*scene.mRootNode, ComputeGlobalTransform(&node), mesh);
+      PoseMesh(*scene.mRootNode, ComputeGlobalTransform(stay_in_nodes ? scene.mRootNode : &node), mesh);
     }
   }
-  for (const aiNode* child : std::span(node.mChildren, node.mNumChildren)) PoseMeshesOf(*child, scene, posed);
+  for (const aiNode* child : std::span(node.mChildren, node.mNumChildren)) {
+    PoseMeshesOf(*child, scene, stay_in_nodes, posed);
+  }
 }
 
 }  // namespace
 
-void PoseMeshes(aiScene& scene) {
+void PoseMeshes(aiScene& scene, const std::string& extension) {
   std::set<unsigned> posed;
-  if (scene.mRootNode) PoseMeshesOf(*scene.mRootNode, scene, posed);
+  if (scene.mRootNode) PoseMeshesOf(*scene.mRootNode, scene, HasSkinsInTheirNodes(scene, extension), posed);
 }
 
 }  // namespace importer
