@@ -39,18 +39,18 @@ namespace {
 // Says which files are missing that the scene names, as those of OBJ materials: Assimp goes on without a word.
 class FileSystem final : public Assimp::DefaultIOSystem {
  public:
-  explicit FileSystem(std::string scene) : scene_(std::move(scene)) {}
+  FileSystem(std::string scene, bool is_obj) : scene_(std::move(scene)), is_obj_(is_obj) {}
 
   Assimp::IOStream* Open(const char* file, const char* mode) override {
     Assimp::IOStream* const stream = DefaultIOSystem::Open(file, mode);
     if (!stream) spdlog::warn("File '{}' not found", file);
-    // Besides scenes, Assimp opens the materials of OBJ files alone.
-    if (!stream || file == scene_) return stream;
-    return MendObjMaterials(std::unique_ptr<Assimp::IOStream>(stream)).release();
+    const bool has_obj_materials = stream && is_obj_ && file != scene_;
+    return has_obj_materials ? MendObjMaterials(std::unique_ptr<Assimp::IOStream>(stream)).release() : stream;
   }
 
  private:
   std::string scene_;
+  bool is_obj_;
 };
 
 const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
@@ -71,7 +71,7 @@ const aiScene* ReadRawScene(Assimp::Importer& importer, const util::Path& path, 
 const aiScene* ReadScene(Assimp::Importer& importer, const util::Path& path, const std::string& extension) {
   if (extension == ".fbx") CheckFbx(path);
   ReplacePlyReader(importer);
-  importer.SetIOHandler(new FileSystem(path.ToString()));  // which the importer takes over
+  importer.SetIOHandler(new FileSystem(path.ToString(), extension == ".obj"));  // which the importer takes over
   importer.SetPropertyInteger(AI_CONFIG_PP_SBP_REMOVE, aiPrimitiveType_POINT | aiPrimitiveType_LINE);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_REMOVE, 1);
   importer.SetPropertyInteger(AI_CONFIG_PP_FD_CHECKAREA, 0);  // would remove triangles below a square millimetre

@@ -53,7 +53,8 @@ class ColladaChecker final : public pugi::xml_tree_walker {
     for (const pugi::xml_node value : accessor.children("param")) {
       width += std::string_view(value.attribute("type").value()) == "float4x4" ? 16 : 1;
     }
-    const double end = accessor.attribute("offset").as_double() + (count - 1) * stride + std::min(width, stride);
+    const double end =
+        accessor.attribute("offset").as_double() + (count - 1) * stride + std::min(std::max(width, 1.0), stride);
     if (count < 0 || end > array->second) RefuseDamagedFile(fmt::format("the list '{}' is too short", array->first));
   }
 
