@@ -101,6 +101,7 @@ TEST(DamagedFiles, EndInAMessage) {
       {"a.dae",
        Replace(kSmallCollada, "<scene>", R"(<vertex_weights count="1"><vcount>1 1 1</vcount></vertex_weights><scene>)"),
        "a skeleton lacks vertices"},
+      {"a.dae", Replace(kColladaFigure, "</COLLADA>", ""), "malformed XML"},
       {"a.fbx", MakeSmallFbx(picture + "!AAA"), "a picture in it can't be decoded"},
       {"a.fbx", MakeSmallFbx(picture + "\"\nlittle_text } \""), "a picture in it can't be decoded"},
       {"a.fbx", Replace(MakeSmallFbx(picture + "!AAA"), "{\n    Content", "{ Content"),

@@ -83,10 +83,11 @@ class ColladaChecker final : public pugi::xml_tree_walker {
 
 std::optional<std::string> CheckCollada(const util::Path& path) {
   pugi::xml_document document;
-  document.load_file(path.ToString().c_str());
+  const bool is_whole = document.load_file(path.ToString().c_str());
   ColladaChecker checker;
   document.traverse(checker);
-  if (!checker.HasTrimmed()) return std::nullopt;
+  // What was read of a file that was cut short would look whole when it is written.
+  if (!is_whole || !checker.HasTrimmed()) return std::nullopt;
 
   std::ostringstream text;
   document.save(text, "", pugi::format_raw);
