@@ -50,6 +50,7 @@ FlushLights::FlushLights(const RenderScene& scene) {
     const MeshLights::PlacedPatch& patch = patches[number];
     const float3 direction = safe_normalize(patch.normal, {0, 0, 1});
     const auto is_larger = [&](const Hit& hit) { return !emits(hit) && len(hit.normal) > 0.999f * len(patch.normal); };
+    // Smaller dark faces lie on a light that is free, or on one that lies on a larger face, like a panel on a wall.
     std::vector<uint64_t> lights, small, on_larger;
     size_t places = std::clamp<size_t>(kPlaces / patches.size(), 1, kPlacesOfPatch), small_places = 0, free_places = 0;
     for (uint32_t i = 0; i < places; ++i) {
