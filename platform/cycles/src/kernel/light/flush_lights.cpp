@@ -9,8 +9,9 @@
 namespace ccl {
 namespace {
 
-// At how many places of all lights together another face is looked for, and at how many of one.
-constexpr size_t kPlaces = 4096, kPlacesOfPatch = 256;
+// At how many places of all lights together another face is looked for, and at how many of one. Where small ones are
+// found, more places tell what they are.
+constexpr size_t kPlaces = 4096, kPlacesOfPatch = 256, kTimesMore = 16;
 
 uint64_t KeyOf(const Hit& hit) { return uint64_t{hit.instance} << 32 | hit.triangle; }
 
@@ -52,7 +53,8 @@ FlushLights::FlushLights(const RenderScene& scene) {
     const auto is_larger = [&](const Hit& hit) { return !emits(hit) && len(hit.normal) > 0.999f * len(patch.normal); };
     // Smaller dark faces lie on a light that is free, or on one that lies on a larger face, like a panel on a wall.
     std::vector<uint64_t> lights, small, on_larger;
-    size_t places = std::clamp<size_t>(kPlaces / patches.size(), 1, kPlacesOfPatch), small_places = 0, free_places = 0;
+    const size_t few = std::clamp<size_t>(kPlaces / patches.size(), 1, kPlacesOfPatch);
+    size_t places = few, small_places = 0, free_places = 0;
     for (uint32_t i = 0; i < places; ++i) {
       const float3 position = patch.PointAt(Sampler(number, i).Get(0)[0]);
       const float distance = 4 * PositionError(position, 0);
@@ -68,7 +70,7 @@ FlushLights::FlushLights(const RenderScene& scene) {
       }
       free_places += is_free;
       small_places += small.size() > small_before;
-      if (!small.empty() || !on_larger.empty()) places = kPlacesOfPatch;
+      if (!small.empty() || !on_larger.empty()) places = std::min(kTimesMore * few, kPlacesOfPatch);
     }
     // Small faces lie on the light, unless there are so many of them that they make up a surface beneath it.
     const bool is_on_small = !small.empty() && 2 * small_places >= free_places;
