@@ -604,14 +604,22 @@ TEST_F(Document, ANewLightGoesOnAsOneThatWentAndNotAsOneThatMoved) {
   };
   const auto is_newest_on = [](MirroredModel& mirror) { return mirror.Newest<world::Light>().enabled; };
   open(*this);
-  Apply(AddComponentInstanceMessage{Instance(31, 2, 0, 5)});
+  Apply(AddComponentInstanceMessage{Instance(31, 2, 0, 5)}, lamp_at(21, 7));
   for (const world::Entity light : All<world::Light>()) light.Get<world::Light>().enabled = false;
   const std::string document = Save();
 
-  MirroredModel exploded, moved;
-  open(exploded);
-  exploded.Apply(lamp_at(40, 5), LoadUserDataMessage{document});
-  EXPECT_FALSE(is_newest_on(exploded));
+  for (const bool has_another_copy : {false, true}) {
+    MirroredModel exploded;
+    open(exploded);
+    if (has_another_copy) exploded.Apply(AddComponentInstanceMessage{Instance(32, 2, 0, 9)});
+    exploded.Apply(lamp_at(40, 5), LoadUserDataMessage{document});
+    EXPECT_FALSE(is_newest_on(exploded)) << has_another_copy;
+  }
+
+  MirroredModel replaced, moved;
+  open(replaced);
+  replaced.Apply(lamp_at(21, 8), lamp_at(40, 7), LoadUserDataMessage{document});
+  EXPECT_TRUE(is_newest_on(replaced));
 
   open(moved);
   moved.Apply(AddComponentInstanceMessage{Instance(31, 2, 0, 5)}, LoadUserDataMessage{document});

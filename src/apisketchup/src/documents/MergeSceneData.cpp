@@ -3,6 +3,7 @@
 #include <spdlog/spdlog.h>
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "geometry/InstanceLights.h"
 #include "materials/CopyMaterial.h"
@@ -98,18 +99,26 @@ std::unordered_map<Id, world::ConstEntity> IndexLights(const world::World& sourc
   return lights;
 }
 
-using LightCopies = std::unordered_map<world::SketchUpPersistentInstanceId, int>;
+using LightIds = std::unordered_set<world::SketchUpPersistentInstanceId>;
 
-// A light that the host has under another id since, or will have again, is one that went from its place. While none of
-// its copies is missing, none went.
-void RememberLights(const world::World& source, const LightCopies& present, InstanceLights& lights) {
-  const auto stored = source.view<const world::SketchUpPersistentInstanceId, const world::HostLight>();
-  LightCopies missing;
-  for (const auto& [entity, id, host] : stored.each()) ++missing[id];
-  for (const auto& [id, count] : present) missing[id] -= count;
-  for (const auto& [entity, id, host] : stored.each()) {
-    if (!present.contains(id)) lights.Remember(id, GetSettings(source.GetEntity(entity)));
-    if (missing[id] > 0) lights.RememberPlace(id, host);
+// Those that are no part of a component or group.
+LightIds FindLooseLights(const world::World& world) {
+  LightIds loose;
+  for (const auto& [entity, instance] : world.view<const world::SketchUpInstanceOrGroup>().each()) {
+    if (IsLightInstance(instance)) loose.emplace(instance.light->persistent_id);
+  }
+  return loose;
+}
+
+// A light that the host has under another id since, or will have again, is one that went from its place. Of a component
+// that was exploded, other copies may still be there.
+void RememberLights(const world::World& source, const LightIds& present, const LightIds& loose,
+                    InstanceLights& lights) {
+  for (const auto& [entity, id, host] :
+       source.view<const world::SketchUpPersistentInstanceId, const world::HostLight>().each()) {
+    const bool is_present = present.contains(id);
+    if (!is_present) lights.Remember(id, GetSettings(source.GetEntity(entity)));
+    if (!is_present || !loose.contains(id)) lights.RememberPlace(id, host, !is_present);
   }
 }
 
@@ -120,14 +129,14 @@ void MergeLights(const world::World& source, world::World& destination, Instance
   // Older documents name lights by an id that means another one when the host starts anew.
   const bool is_older = source.view<const world::HostLight>().empty();
   const auto by_instance_id = is_older ? IndexLights<InstanceId>(source) : decltype(IndexLights<InstanceId>(source))();
-  LightCopies present;
+  LightIds present;
   std::size_t unmatched = 0;
   for (const auto& [entity, persistent_id, instance_id, data] :
        destination.view<PersistentId, InstanceId, world::Light>().each()) {
     const world::Entity light = destination.GetEntity(entity);
     if (const auto match = by_persistent_id.find(persistent_id); match != by_persistent_id.end()) {
       TakeSettings(light, GetSettings(match->second));
-      ++present[persistent_id];
+      present.insert(persistent_id);
     } else if (const auto older = by_instance_id.find(instance_id); older != by_instance_id.end()) {
       TakeSettings(light, GetSettings(older->second));
     } else {
@@ -136,7 +145,7 @@ void MergeLights(const world::World& source, world::World& destination, Instance
     }
   }
   if (is_older && unmatched > 0) spdlog::warn("Could not reattach legacy light state for {} light(s).", unmatched);
-  RememberLights(source, present, lights);
+  RememberLights(source, present, FindLooseLights(destination), lights);
 }
 
 void MergeSun(const world::World& source, world::World& destination) {

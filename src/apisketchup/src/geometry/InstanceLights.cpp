@@ -179,8 +179,8 @@ void InstanceLights::Remember(PersistentId id, const LightSettings& settings) {
   deleted_.insert_or_assign(id, settings);
 }
 
-void InstanceLights::RememberPlace(PersistentId id, const world::HostLight& light) {
-  formers_.emplace(light.to_world.t.x, Former{id, light, edit_});
+void InstanceLights::RememberPlace(PersistentId id, const world::HostLight& light, bool has_gone) {
+  formers_.emplace(light.to_world.t.x, Former{id, light, has_gone, edit_});
 }
 
 void InstanceLights::SettleNewLights() {
@@ -259,7 +259,8 @@ std::optional<LightSettings> InstanceLights::TakeFormer(const world::HostLight& 
   for (auto it = formers_.lower_bound(place.t.x - kPlaceToleranceMetres); it != end; ++it) {
     const Former& former = it->second;
     if (former.light.type != light.type || Length(former.light.to_world.t - place.t) > kPlaceToleranceMetres) continue;
-    if (former.edit != edit_ - 1 && get_difference(former) != std::pair(false, 0L)) continue;
+    const bool is_of_last_edit = former.edit == edit_ - 1;
+    if (!is_of_last_edit && (!former.has_gone || get_difference(former) != std::pair(false, 0L))) continue;
     if (best == formers_.end() || get_rank(former) < get_rank(best->second)) best = it;
   }
   if (best == formers_.end()) return std::nullopt;

@@ -45,9 +45,10 @@ class InstanceLights {
               bool visible) const;
   void Delete(world::Entity light);
 
-  // What a light was like that may have gone since, and where it stood.
+  // What a light was like that may have gone since, and where it stood. One that may have been moved only counts until
+  // `SettleNewLights` has been called.
   void Remember(PersistentId id, const LightSettings& settings);
-  void RememberPlace(PersistentId id, const world::HostLight& light);
+  void RememberPlace(PersistentId id, const world::HostLight& light, bool has_gone = true);
 
   // Finds out where the new lights of an edit come from. The host gives new ids to those of a component that was made
   // unique or exploded, and to one that was cut and pasted: they go on as the light that went from their place. Any
@@ -60,6 +61,7 @@ class InstanceLights {
   struct Former {
     PersistentId id;
     world::HostLight light;
+    bool has_gone = true;
     int edit = 0;  // counts the calls of `SettleNewLights`
   };
   using Formers = std::multimap<float, Former>;
